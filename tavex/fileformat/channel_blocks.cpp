@@ -247,6 +247,19 @@ void KeepLensLimits(CChannel& channel) {
     channel.SetMin(0);
 }
 
+// A morph that stands at 0 in all of its keys is no loss to a figure without it.
+bool IsMissed(const ChannelType& type, std::string_view block) {
+    if (type.role != Role::Morph) return true;
+    SceneReader in(nullptr);
+    in.OpenText(std::string(block), {});
+    for (std::string_view word = in.Word(); !word.empty(); word = in.Word()) {
+        int32_t frame = 0;
+        float value = 0;
+        if (word == "k" && in.Read(frame, value) && value != 0) return true;
+    }
+    return false;
+}
+
 void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, ReadChannels& read) {
     std::string name = in.ReadValueLine();
     if (name.empty()) name = "chanWithNoName";
@@ -257,8 +270,8 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
     if (!channel && isPose) channel = FindForPose(type, owner);
     const bool isNew = !channel;
     if (isNew && !MayMakeChannel(in, type, owner)) {
-        if (name != "hipGeom") gChannelWarning = true;
-        return in.SkipBlock();
+        gChannelWarning |= IsMissed(type, in.SkippedBlock()) && name != "hipGeom";
+        return;
     }
     if (isNew) {
         channel = NewChannel(type, name, owner).release();

@@ -286,13 +286,21 @@ void SceneReader::PassRestOfBlock() {
 }
 
 void SceneReader::SkipBlock() {
+    SkippedBlock();
+}
+
+std::string_view SceneReader::SkippedBlock() {
     for (;;) {
-        const size_t before = sources.back().at;
+        Source& source = sources.back();
+        const size_t before = source.at;
         const std::string_view word = Word();
-        if (word == "{") return PassRestOfBlock();
+        if (word == "{") {
+            PassRestOfBlock();
+            return std::string_view(source.text).substr(before, source.at - before);
+        }
         if (word.empty() || word == "}") {
-            sources.back().at = before;  // there is no block, and this ends the one around
-            return;
+            source.at = before;  // there is no block, and this ends the one around
+            return {};
         }
     }
 }

@@ -74,6 +74,7 @@ class SceneReader {
     std::string_view NextKeyword();
     void PassOver(std::string_view unknownKeyword);
     void SkipBlock();
+    std::string_view SkippedBlock();  // its text, valid while the file is being read
     // The text of the next block as it stands, and the line on which it begins.
     std::string_view BlockText(int* firstLine);
 

@@ -214,6 +214,22 @@ TEST_F(LibraryItems, AFaceHoldsItsMorphsOnly) {
     EXPECT_EQ(Turn("head", 0)->GetValue(), 0);
 }
 
+TEST_F(LibraryItems, OnlyAMorphThatAFaceMovesIsMissed) {
+    actor* head = small.Part("head");
+    GeomMeshPtr shape(CopyGeomMesh(head->geometry));
+    shape->verts[3].x += 1;
+    ASSERT_TRUE(head->AddMorphTarget(shape.get(), "Chin"));
+    ASSERT_TRUE(small.body->WriteFaceFile("calm", nullptr, head, false));
+    head->FindChannelByName("Chin")->SetValue(0.5f);
+    ASSERT_TRUE(small.body->WriteFaceFile("grin", nullptr, head, false));
+    head->ChannelRemoved(head->FindChannelByName("Chin"));
+    gChannelWarning = false;
+    ASSERT_TRUE(small.body->ReadFaceFile("calm", nullptr));
+    EXPECT_FALSE(gChannelWarning);
+    ASSERT_TRUE(small.body->ReadFaceFile("grin", nullptr));
+    EXPECT_TRUE(gChannelWarning);
+}
+
 TEST_F(LibraryItems, AnimatedHandsAndLightsKeepTheFramesOfTheirRange) {
     CUniverse& scene = small.scene;
     scene.BuildDefaultLights();

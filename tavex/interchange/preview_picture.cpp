@@ -55,7 +55,7 @@ uint32_t Pack(uint32_t alpha, uint32_t red, uint32_t green, uint32_t blue) {
     return alpha << 24 | std::min(red, 255u) << 16 | std::min(green, 255u) << 8 | std::min(blue, 255u);
 }
 
-// Around what is drawn, with a little room.
+// Around what is drawn, with a little room; without size when nothing is.
 Square SquareAround(const std::vector<uint32_t>& onBlack, const std::vector<uint32_t>& onWhite, int viewSize) {
     constexpr int kRoom = 2 * kFiner;
     int left = viewSize, top = viewSize, right = 0, bottom = 0;
@@ -67,7 +67,7 @@ Square SquareAround(const std::vector<uint32_t>& onBlack, const std::vector<uint
             top = std::min(top, y), bottom = std::max(bottom, y + 1);
         }
     }
-    if (left >= right) return {.size = viewSize, .viewSize = viewSize};
+    if (left >= right) return {.size = 0};
     const int size = std::clamp(std::max(right - left, bottom - top) + 2 * kRoom, kPreviewSize, viewSize);
     const auto start = [&](int from, int to) { return std::clamp((from + to - size) / 2, 0, viewSize - size); };
     return {start(left, right), start(top, bottom), size, viewSize};
@@ -148,7 +148,7 @@ std::vector<uint32_t> DrawPreview(CUniverse& scene, const std::string& extension
         if (closeUp) part = SquareAround(onBlack, onWhite, size);
         return true;
     };
-    if (!draw(kFineSize)) return {};
+    if (!draw(kFineSize) || part.size == 0) return {};
     // What is small in the view is drawn again, larger.
     if (const int times = kFineSize / part.size; times > 1 && !draw(kFineSize * times)) return {};
     forEachPixel([&](int x, int y) {

@@ -69,6 +69,13 @@ TEST_F(LibraryPreviews, ShowOnlyTheFaceOrHandThatWasSaved) {
     EXPECT_GT(covered("hand.hd2"), person);
 }
 
+TEST_F(LibraryPreviews, AreLeftOutWhereTheViewShowsNothingOfTheEntry) {
+    const host::TemporaryFolder folder;
+    SetValue("BODY", kTranslateXId, 20);
+    gServices.savePreview(folder.Windows("far.tv2"));
+    EXPECT_EQ(PictureOf(folder.Windows("far.tv2")), PictureOf(folder.Windows("none.tv2")));
+}
+
 TEST_F(LibraryPreviews, ShowAPropWithoutTheHandlesThatShapeIt) {
     const host::TemporaryFolder folder;
     actor* const ball = document->AddBuiltinProp(cmdCreateBall);

@@ -19,7 +19,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/editors/joint_editor.h"
-#include "tavex/ui/library/library_items.h"
+#include "tavex/ui/library/hair.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/manager/tools_controls.h"
 #include "tavex/ui/modes/mode_palette.h"

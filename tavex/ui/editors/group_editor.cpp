@@ -63,14 +63,16 @@ std::vector<std::string> GroupNames(const GeomMesh& mesh) {
     return names;
 }
 
-// That of its first polygon.
+// That of most of its polygons: a drag also takes some of its neighbours'.
 GeomMaterial MaterialOfGroup(const GeomMesh& mesh, const char* group) {
     const int slot = GeomFindGroup(&mesh, group);
+    std::vector<int> counts(mesh.Materials().size());
     for (int i = 0; i < mesh.numbElems && slot >= 0; ++i) {
         const size_t material = mesh.elems[i].material;
-        if (mesh.IsInGroup(i, slot) && material < mesh.Materials().size()) return mesh.materials[material];
+        if (mesh.IsInGroup(i, slot) && material < counts.size()) ++counts[material];
     }
-    return {};
+    const auto most = std::ranges::max_element(counts);
+    return most == counts.end() || !*most ? GeomMaterial{} : mesh.materials[most - counts.begin()];
 }
 
 // Most commands change the chosen group, a few go through all.

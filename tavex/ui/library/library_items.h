@@ -27,6 +27,5 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side = Han
 
 // Props and hair: the marked actors or the current one, with the deformers that hang on them.
 bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool markedOnly);
-bool IsHair(const actor& object);  // a figure's own, which other hair replaces
 void MarkDependents(actor* object, bool mark);
 std::string StripNumberSuffix(std::string name);  // "chair_2" and "chair 2" are "chair"

@@ -1,0 +1,355 @@
+#include "tavex/ui/library/figure_replacement.h"
+
+#include <map>
+#include <optional>
+#include <set>
+#include <unordered_set>
+
+#include "platform/scratch_folder.h"
+#include "tavex/app/document/tui_doc.h"
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/fileformat/preferences.h"
+#include "tavex/fileformat/scene_io.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/ik_chains.h"
+#include "tavex/scene/geometry/material.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/scene_commands.h"
+#include "tavex/scene/services.h"
+#include "tavex/scene/universe/carried_sizes.h"
+#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/ui/dialogs/geometry_choice_dialogs.h"
+#include "tavex/ui/library/figure_ties.h"
+#include "tavex/ui/library/hair.h"
+
+namespace {
+
+// What the new figure takes over from the old one, beside the pose.
+struct Heritage {
+    KeptGeometry kept;  // with the pose
+    bool keepsScales = false;
+
+    std::string name, internalName;
+    int32_t number = 0;
+    float heads = 0;  // its height
+    int heightCommand = 0;
+    bool hasHair = false;
+    std::map<std::string, bool, std::less<>> chains;  // whether they are on
+    struct Part {
+        Vector3 joint;
+        float size = 1;  // for what is worn there
+        bool hasOwnShape = false;
+    };
+    std::map<std::string, Part, std::less<>> parts;
+};
+
+// Asks what is kept, and notes it. Nothing: the user cancelled.
+std::optional<Heritage> AskForHeritage(TUIDoc& document, figure& old) {
+    const std::optional<KeptGeometry> kept = document.AskFigureSaveOptions(old);
+    if (!kept) return {};
+    const std::optional<bool> keepsScales = AskKeepScales(&document);
+    if (!keepsScales) return {};
+    const bool isWorn = WearerOf(&old) != &old;  // what is worn has to fit
+
+    Heritage heritage{.kept = *kept,
+                      .keepsScales = *keepsScales || isWorn,
+                      .name = old.displayName,
+                      .internalName = old.internalName,
+                      .number = old.number,
+                      .heads = old.canonType,
+                      .heightCommand = old.CanonTypeCommand(),
+                      .hasHair = FindHair(old) != nullptr};
+    for (const auto& chain : old.chains) heritage.chains.emplace(chain->internalName, chain->IsOn());
+    return heritage;
+}
+
+// As they are at the first frame, where the new ones are compared with them.
+void NoteParts(Heritage& heritage, const figure& old) {
+    for (actor* part : old.actors) {
+        const bool hasOwnShape = part->IsKindOf(kBodyPartType) && part->geometrySourceKind == kGeomCustom;
+        heritage.parts.emplace(BaseName(part->internalName),
+                               Heritage::Part{part->origin, SizeForWorn(*part), hasOwnShape});
+    }
+}
+
+// ---- The pose
+
+// It goes over in a file, as poses of the library do, and the sizes in another.
+class PoseOnFile {
+  public:
+    explicit PoseOnFile(const Heritage& heritage) : kept(heritage.kept), keepsScales(heritage.keepsScales) {}
+
+    bool Write(figure& old) const {
+        return WritePose(old) && (!keepsScales || old.WriteScaleFile(scales.c_str(), nullptr, true, 0, false));
+    }
+    bool WritePose(figure& old) const {
+        const uint32_t taken = kMovedMorphsIO | (kept.customParts ? uint32_t(kCustomGeometryIO) : 0) |
+                               (kept.props ? uint32_t(kFigurePropsIO) : 0) |
+                               uint32_t(kept.deformers ? kFigureDeformersIO : kNoDeformersIO);
+        return old.WritePoseFile(pose.c_str(), nullptr, {.allFrames = true, .extraBits = taken, .keepBody = true});
+    }
+    void ReadScales(figure& made) const { made.ReadScaleFile(scales.c_str(), nullptr); }
+    void ReadPose(figure& made) const {
+        const uint32_t added =
+            (kept.props ? uint32_t(kMakePropsIO) : 0) | (kept.deformers ? uint32_t(kMakeDeformersIO) : 0);
+        made.ReadPoseFile(pose.c_str(), nullptr, {.extraBits = added});
+    }
+
+  private:
+    const KeptGeometry kept;
+    const bool keepsScales;
+    const host::ScratchFolder scratch;
+    const std::string pose = scratch.Path("pose.tv2"), scales = scratch.Path("scales");
+};
+
+// A limb that the new figure cannot hold goes over by the angles of its joints: the place where the old one held its
+// hand or foot would tear it off.
+bool FreeLimbsWithoutChain(figure& old, figure& made) {
+    const size_t count = old.chains.size();
+    for (size_t i = count; i-- > 0;)
+        if (!made.FindInkyChain(old.chains[i]->internalName)) old.DeleteInkyChain(old.chains[i].get());
+    return old.chains.size() < count;
+}
+
+// The limbs that inverse kinematics holds in the new figure, which are those of the old one.
+class HeldLimbs {
+  public:
+    // Ready for the pose, whose goals fit a figure of the same size only, or what holds them. Limbs that only the new
+    // figure can hold take the angles of the pose.
+    HeldLimbs(figure& made, const Heritage& heritage)
+        : made(made), old(heritage.chains), hasNewLegs(!old.contains("leftLeg")) {
+        for (const auto& chain : made.chains)
+            if (chain->IsOn() && !old.contains(chain->internalName)) ownChains.push_back(chain.get());
+        for (inkyChain* chain : ownChains) made.BakeChain(chain, false);
+        const bool hasSameSize = heritage.keepsScales || heritage.heads == made.canonType;
+        SwitchLikeOld([&](const actor* goal) { return hasSameSize || (goal && HolderOf(*goal)); });
+    }
+    // When the pose is there. Limbs of its own are held as in any new figure.
+    void Hold() {
+        SwitchLikeOld([](const actor*) { return true; });
+        for (inkyChain* chain : ownChains) made.BakeChainFromOff(chain, false);
+        if (hasNewLegs) made.SwitchLegChainsOn();
+    }
+
+  private:
+    template <typename Condition>
+    void SwitchLikeOld(Condition isReady) {
+        for (size_t i = 0; i < made.chains.size(); ++i) {
+            const inkyChain& chain = *made.chains[i];
+            const auto before = old.find(chain.internalName);
+            if (before != old.end() && before->second != chain.IsOn() && isReady(chain.Goal()))
+                made.BakeChainRange(int(i), -1, -1);
+        }
+    }
+
+    figure& made;
+    const std::map<std::string, bool, std::less<>>& old;
+    const bool hasNewLegs;
+    std::vector<inkyChain*> ownChains;
+};
+
+// What came with the pose goes to the joints of the new figure: props, deformers, and the shapes of parts that were
+// made in the program. What is among the own stays.
+void MoveToJoints(figure& made, const Heritage& heritage, const std::unordered_set<actor*>& own) {
+    for (actor* object : made.actors) {
+        if (own.contains(object) || !object->parent) continue;
+        const auto old = heritage.parts.find(BaseName(object->parent->internalName));
+        if (old == heritage.parts.end()) continue;
+        ActorMoveAtAllKeys(object, object->parent->origin - old->second.joint);
+        if (object->typeCode == kPropType) ActorGrow(object, SizeForWorn(*object->parent) / old->second.size);
+    }
+    for (const auto& [name, old] : heritage.parts) {
+        actor* const part = heritage.kept.customParts && old.hasOwnShape ? made.PartNamed(name) : nullptr;
+        if (!part || !part->geometry) continue;
+        for (Vector3& vertex : part->EditGeometry()->Vertices()) vertex += part->origin - old.joint;
+        part->RefreshReferringZoneChannels();
+    }
+}
+
+// The pose brings the hair of the old figure, where that had some.
+void TakeOffOwnHair(TUIDoc& document, figure& made, const Heritage& heritage) {
+    actor* const own = heritage.kept.props && heritage.hasHair ? FindHair(made) : nullptr;
+    if (own) document.Remove(own);
+}
+
+void TakePose(figure& made, const Heritage& heritage, const PoseOnFile& pose) {
+    if (heritage.keepsScales) {
+        pose.ReadScales(made);
+        made.NoteCanonType(heritage.heightCommand);
+    }
+    std::unordered_set<actor*> own(made.actors.begin(), made.actors.end());
+    pose.ReadPose(made);
+
+    actor *const hair = FindHair(made), *const head = made.PartNamed("head");
+    const auto oldHead = heritage.parts.find("head");
+    const bool isOwn = own.contains(hair) || oldHead == heritage.parts.end();
+    if (hair && head && (isOwn || HairBeginsAt(*hair, oldHead->second.joint))) {
+        FitHair(*hair, *head);
+        own.insert(hair);
+    }
+    MoveToJoints(made, heritage, own);
+}
+
+// ---- Size, height and colours
+
+// What the old figure wears follows it to the sizes of the new one.
+void GrowLike(const figure& made, figure& old) {
+    for (actor* part : old.actors) {
+        actor* const other = made.PartNamed(BaseName(part->internalName));
+        for (const int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId, kTaperXId, kTaperYId, kTaperZId}) {
+            CChannel *const own = part->FindChannelById(id), *const size = other ? other->FindChannelById(id) : nullptr;
+            if (own && size) own->KeyAllWithValue(size->GetValue());
+        }
+    }
+}
+
+// How high the old figure stood. The pose brings that, which fits no body of another size.
+class Footing {
+  public:
+    Footing(figure& old, const Heritage& heritage) : heads(heritage.heads), ground(old.LowestPoint()) {
+        if (!heritage.keepsScales) NoteDepths(old);
+    }
+    void PutOn(figure& made) const {
+        constexpr float kUnscaled = 8;  // heads
+        if (heads != kUnscaled || made.canonType != kUnscaled) {
+            made.scene->UpdateAndSolve();
+            FigureRaise(&made, ground - made.LowestPoint());
+        }
+        for (const auto& [frame, height] : depths) At(made, frame).DropToFloor(height);
+    }
+
+  private:
+    // How deep each pose set somebody whom dials had made smaller or larger. Drop to Floor had moved the trunk there,
+    // which would leave a figure of the common size in the floor or above it.
+    void NoteDepths(figure& person) {
+        const auto isScaled = [&](int id) {
+            CChannel* const scale = person.root->FindChannelById(id);
+            const auto differs = [&](float value) { return std::abs(value - scale->initValue) > 1e-4f; };
+            return scale && (differs(scale->GetValue()) ||
+                             std::ranges::any_of(scale->track->Keys(), differs, &KeyRecord::value));
+        };
+        const actor* const trunk = TrunkOf(person);
+        if (!trunk || std::ranges::none_of(std::array{kScaleId, kScaleXId, kScaleYId, kScaleZId}, isScaled)) return;
+        std::set<int> frames{0};
+        ActorKeyFrames(trunk, frames);
+        for (const int frame : frames) depths[frame] = At(person, frame).LowestPoint();
+        At(person, 0);
+    }
+    static figure& At(figure& person, int frame) {
+        person.scene->animController->SetCurrentFrame(float(frame), false, false);
+        person.scene->UpdateAndSolve();
+        return person;
+    }
+
+    const float heads, ground;
+    std::map<int, float> depths;  // lowest points, by frame
+};
+
+// Materials that only a part taken over brings along.
+class MaterialsOfOldFigure {
+  public:
+    MaterialsOfOldFigure(const figure& old, figure& made) {
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        for (const MaterialRecord* each = old.materials; each; each = each->next)
+            if (!made.FindMaterial(each->name, &material, &preset)) records.push_back(*each);
+    }
+    void PutOn(figure& made) const {
+        for (const MaterialRecord& each : records) {
+            MaterialRecord *material = nullptr, *preset = nullptr;
+            made.FindMaterial(each.name, &material, &preset);
+            for (MaterialRecord* record : {material, preset})
+                if (record) CopyMaterial(record, each);
+        }
+    }
+
+  private:
+    std::vector<MaterialRecord> records;
+};
+
+// ---- The steps
+
+// Null when the file has none. It gets the number of the old one and uses up no other.
+figure* ReadFigure(TUIDoc& document, const std::string& path) {
+    const Restoring counter(document.figureCounter, document.figureCounter);
+    const std::unordered_set<figure*> present(document.figures.begin(), document.figures.end());
+    document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
+    return document.figures.Find([&](figure* each) { return !present.contains(each); });
+}
+
+// The old figure goes, and the new one is called as that was.
+void TakeOver(TUIDoc& document, figure& old, figure& made, const Heritage& heritage) {
+    document.SetCurrentFigure(&old);
+    document.DeleteCurrentFigure(true);
+    document.SetCurrentFigure(&made);
+    made.number = heritage.number;
+    made.SetName(heritage.name);
+    made.SetInternalName(heritage.internalName);
+}
+
+// At the first frame. The old figure stays when the new one can't be had.
+void Replace(TUIDoc& document, figure& old, const std::string& path, const Heritage& heritage) {
+    const Footing footing(old, heritage);
+    const PoseOnFile pose(heritage);
+    if (!pose.Write(old)) return;
+    figure* const made = ReadFigure(document, path);
+    if (!made) return;
+
+    // While both are there: what ties the old one to others goes with it.
+    if (FreeLimbsWithoutChain(old, *made)) pose.WritePose(old);
+    const Dressing dressing(old);
+    const CarriedOthers riders(old);
+    const MaterialsOfOldFigure materials(old, *made);
+    HangInPlaceOf(old, *made);
+    if (!heritage.keepsScales) GrowLike(*made, old);
+    TakeOver(document, old, *made, heritage);
+
+    // The pose is that of a body of the old size. The trunk can only be lifted while the limbs are free, and the lowest
+    // point is known when they are held again.
+    TakeOffOwnHair(document, *made, heritage);
+    HeldLimbs limbs(*made, heritage);
+    TakePose(*made, heritage, pose);
+    materials.PutOn(*made);
+    FigureLiftLike(made, heritage.heads);
+    limbs.Hold();
+    footing.PutOn(*made);
+    document.UpdateAndSolve();
+
+    // Others follow it when it has its size and its place.
+    riders.KeepSizeOn(*made);
+    dressing.PutOn(*made);
+    document.SetGenitalsOn(gPreferences.genitalsOn);
+}
+
+}  // namespace
+
+bool ReplaceFigure(TUIDoc& document, const std::string& path) {
+    figure& old = *document.currentFigure;
+    std::optional<Heritage> heritage = AskForHeritage(document, old);
+    if (!heritage) return false;
+
+    document.DoCommand(cmdWatchCursor);
+    document.ForgetUndo();
+    const ObjectRef<actor> otherActor(gCurrentActor && gCurrentActor->figure != &old ? gCurrentActor.Get() : nullptr);
+    {
+        const Restoring quiet(gBatchUpdate, true);
+        const Restoring<decltype(gServices.savePreview)> noPicture(gServices.savePreview, nullptr);
+        CAnimController& time = *document.animController;
+        const float frame = time.CurrentFrame();
+        time.SetCurrentFrame(0, false, false);
+        document.UpdateAndSolve();
+        NoteParts(*heritage, old);
+        Replace(document, old, path, *heritage);
+        time.SetCurrentFrame(frame, false, false);
+    }
+    document.RebuildFigurePopup();
+    const figure* const person = document.currentFigure;
+    actor* next = otherActor;
+    if (!next && person) next = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
+    document.SelectActor(next, false);
+    document.FollowCurrentFigure();
+    return true;
+}

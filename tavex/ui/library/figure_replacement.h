@@ -1,0 +1,10 @@
+// Another figure takes the place of the present one: its pose and motion, its name, what it wears and holds, what it
+// hangs on and what hangs on it.
+#pragma once
+
+#include <string>
+
+class TUIDoc;
+
+// The current figure goes when the one from the file is there. Its keeper is asked what stays. False: he cancelled.
+bool ReplaceFigure(TUIDoc& document, const std::string& path);

@@ -1,0 +1,84 @@
+#include "tavex/ui/library/figure_ties.h"
+
+#include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/ik_chains.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/carried_sizes.h"
+#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/universe.h"
+
+namespace {
+
+// What carries the body may have changed its size since the old one came there, and that with it.
+void HangInSizeOf(actor& old, actor& made) {
+    made.SetParent(old.parent);
+    Vector3 size = SizeOfHolder(made);
+    for (int axis = 0; axis < 3; ++axis)
+        if (const CChannel* scale = old.FindChannelById(kScaleXId + axis)) size[axis] *= scale->initValue;
+    ActorKeepSize(&made, size);
+}
+
+void Wear(figure& person, figure& worn) {
+    if (worn.canonType != person.canonType) {
+        FigureCentreBody(&worn);
+        worn.ApplyCanonType(person.CanonTypeCommand());
+    }
+    worn.ConformTo(&person);
+}
+
+}  // namespace
+
+actor* HolderOf(const actor& part) {
+    actor* const holder = part.IsChainGoal() ? part.inkyParent.Get() : part.parent.Get();
+    return holder && holder->figure != part.figure ? holder : nullptr;
+}
+
+void HangInPlaceOf(const figure& old, figure& made) {
+    const auto newPart = [&](const actor& part) { return made.PartNamed(BaseName(part.internalName)); };
+    for (actor* part : old.actors) {
+        actor *const holder = HolderOf(*part), *const own = newPart(*part);
+        if (!holder || !own) continue;
+        if (own->IsChainGoal()) {
+            own->inkyParent = holder;  // once its chain is on
+            continue;
+        }
+        part == old.root ? HangInSizeOf(*part, *own) : ActorHangOn(own, holder);
+        own->SetParent(holder, false, false, true);  // it may belong to the figure of that now
+    }
+    std::vector<actor*> carried;
+    made.scene->ForEachActor([&](actor* object) {
+        const auto* view = dynamic_cast<const camera*>(object);
+        const bool follows = view && view->target;
+        if (object->parent && object->parent->figure == &old && object->figure != &old && !follows)
+            carried.push_back(object);
+
+        actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
+        if (!target || (object->figure != &old && target->figure != &old)) return;
+        actor* const pointer = object->figure == &old ? newPart(*object) : object;
+        actor* const aim = target->figure == &old ? newPart(*target) : target;
+        if (pointer && aim) pointer->SetPointAtTarget(aim);
+    });
+    for (actor* object : carried) {
+        actor* const part = newPart(*object->parent);
+        if (!part) continue;
+        ActorMoveAtAllKeys(object, part->origin - object->parent->origin);
+        object->SetParent(part, false, false, true);
+    }
+}
+
+Dressing::Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)) {
+    const auto follows = [&](const actor* part) {
+        return part->conformingTarget && part->conformingTarget->figure == &old;
+    };
+    for (figure* each : old.scene->figures)
+        if (each != &old && each->actors.Find(follows)) clothes.push_back(each);
+}
+
+void Dressing::PutOn(figure& made) const {
+    if (wearer) Wear(*wearer, made);
+    for (figure* worn : clothes) Wear(made, *worn);
+}
