@@ -29,6 +29,7 @@ constexpr auto kCameraKeywords = KeywordTable<camera>({
          for (const auto& [name, model] : kModels)
              if (name == word) object.SetCameraModel(model);
      }},
+    {"rigid", Store<&camera::isRigid>},
 });
 
 void ReadDepthCamera(SceneReader& in, light& object) {
@@ -85,6 +86,7 @@ void camera::WriteBody(SceneWriter& out) {
     out("\tport ", viewportLeft, " ", viewportRight, " ", viewportBottom, " ", viewportTop, "\t\n");
     for (const auto& [name, model] : kModels)
         if (model == cameraModel) out("\tcameraModel ", name, "\n");
+    if (isRigid && IsDefinitionKept(*this)) out("\trigid 1\n");
 }
 
 void light::Write(SceneWriter& out) {

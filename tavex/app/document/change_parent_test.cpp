@@ -65,7 +65,7 @@ TEST_F(ChangeParent, LeavesTheObjectAsItIs) {
     } kChanges[] = {
         {"rShin", "Box_1"}, {"head", "MAIN_CAMERA"},   {"lHand", "Box_1"},       {"hip", "Box_1"},
         {"Box_1", "lHand"}, {"LIGHT1", "lHand"},       {"Box_1", "LIGHT1"},      {"MAIN_CAMERA", "lHand"},
-        {"hair", "Box_1"},  {"POSING_CAMERA", "head"}, {"Box_1", "rHand", true},
+        {"hair", "Box_1"},  {"POSING_CAMERA", "head"}, {"Box_1", "rHand", true}, {"MAIN_CAMERA", "LIGHT1"},
     };
     constexpr int kHardly = 3;
     for (const auto& [child, parent, isLocked] : kChanges) {
@@ -180,6 +180,52 @@ TEST_F(ChangeParent, ALightShinesOnTheSamePlace) {
         EXPECT_GT(Dot(lamp.GetDirection(false), way), 0.9999f);
         EXPECT_LT(Length(lamp.worldMatrix.Translation() - place), 1e-3f);
     }
+}
+
+// As on a car that is made of a stretched box: the view is the same at each key, goes along, and is not stretched.
+TEST_F(ChangeParent, ACameraKeepsItsShot) {
+    constexpr int kLast = 4;
+    document->animController->SetFrameCount(kLast + 1, false, false);
+    Find("Box_1")->SetForGood(kScaleXId, 0.2f);
+    Find("Box_1")->SetForGood(kScaleYId, 10);
+    for (const auto& [id, first, last] :
+         {std::tuple{kRotateXId, -20, 10}, {kRotateYId, 60, 120}, {kRotateZId, 15, 5}}) {
+        CChannel* const turn = Find("MAIN_CAMERA")->FindChannelById(id);
+        turn->SetValueAtFrame(float(first), 0);
+        turn->SetValueAtFrame(float(last), kLast);
+    }
+    const auto shots = [&](bool ofBox) {
+        std::vector<Matrix4> views;
+        for (const int frame : {0, kLast}) {
+            document->animController->GoToFrame(frame);
+            document->UpdateAndSolve();
+            const Matrix4 subject = ofBox ? Find("Box_1")->displayMatrix : Matrix4{};
+            views.emplace_back();
+            MatrixMultiply(subject, document->mainCamera->ComputeViewMatrix(), views.back());
+        }
+        return views;
+    };
+    const auto expectSame = [](const std::vector<Matrix4>& now, const std::vector<Matrix4>& before, const char* step) {
+        for (size_t key = 0; key < now.size(); ++key)
+            for (size_t i = 0; i < 16; ++i) EXPECT_NEAR(now[key][i], before[key][i], 2e-3f) << step << ", key " << key;
+    };
+    const std::vector<Matrix4> ofScene = shots(false), ofBox = shots(true);
+    document->ChangeParent(*Find("MAIN_CAMERA"), Find("Box_1"), false);
+    expectSame(shots(false), ofScene, "hung on the box");
+    document->animController->GoToFrame(kLast / 2);
+    document->UpdateAndSolve();
+    const Vector3 size = MatrixGetScale(document->mainCamera->WorldMatrix());
+    EXPECT_NEAR(size.x / size.z, 1, 1e-4f);
+    EXPECT_NEAR(size.y / size.z, 1, 1e-4f);
+
+    Find("Box_1")->SetForGood(kTranslateXId, -0.4f);
+    Find("Box_1")->SetForGood(kRotateZId, 30);
+    expectSame(shots(true), ofBox, "on its way");
+    SaveAndOpen();
+    expectSame(shots(true), ofBox, "opened");
+    const std::vector<Matrix4> there = shots(false);
+    document->ChangeParent(*Find("MAIN_CAMERA"), nullptr, false);
+    expectSame(shots(false), there, "taken off");
 }
 
 // Two boxes make a hat: each keeps the name that it was given, and nobody is asked for another.

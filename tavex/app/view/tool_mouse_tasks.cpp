@@ -194,9 +194,11 @@ class TUITranslateMouseTask : public ToolTask {
             drag.Follow(way, axes.z ? Vector3{} : plane.TowardsViewer(), plane.Eye());
         } else {
             Matrix4 fromWorld;
-            if (target->parent && MatrixInvert(target->parent->GetWorldMatrix(), fromWorld))
-                way = MatrixTransformDirection(way, fromWorld);
-            way = target->TranslationFor(way);
+            if (const auto* view = dynamic_cast<const camera*>(target.Get()))
+                fromWorld = view->parentFrame;
+            else if (target->parent)
+                MatrixInvert(target->parent->GetWorldMatrix(), fromWorld);
+            way = target->TranslationFor(MatrixTransformDirection(way, fromWorld));
             for (int axis = 0; axis < 3; ++axis) Add(channels[axis], way[axis]);
         }
         if (target->figure) {

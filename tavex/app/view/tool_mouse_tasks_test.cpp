@@ -148,11 +148,17 @@ TEST_F(ToolTasks, APressWithoutMotionChangesNothing) {
 
 TEST_F(ToolTasks, MoveTheCameraSoThatTheSceneFollowsTheMouse) {
     const Vector3 chest = {0, 0.7f, 0};
-    const Vector3 before = MatrixTransformPoint(chest, person.scene.viewMatrix);
-    Drag(TranslateTask(), eye, 50, 0);
-    const Vector3 after = MatrixTransformPoint(chest, person.scene.viewMatrix);
-    EXPECT_NEAR(after.x - before.x, 50, 10);
-    EXPECT_NEAR(after.y, before.y, 1);
+    person.Part("lFoot")->FindChannelById(kRotateZId)->SetValue(60);
+    for (actor* followed : {person.Part("lFoot"), static_cast<actor*>(nullptr)}) {
+        eye->Follow(followed);
+        person.scene.UpdateAll(true, true, true);
+        eye->RenderView();
+        const Vector3 before = MatrixTransformPoint(chest, person.scene.viewMatrix);
+        Drag(TranslateTask(), eye, 50, 0);
+        const Vector3 after = MatrixTransformPoint(chest, person.scene.viewMatrix);
+        EXPECT_NEAR(after.x - before.x, 50, 10);
+        EXPECT_NEAR(after.y, before.y, 1) << (followed ? "with a turned foot" : "");
+    }
 
     const float focal = Value(eye, kFocalId);
     Drag(TaperTask(), eye, 50, 0);

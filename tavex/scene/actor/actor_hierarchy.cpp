@@ -70,7 +70,10 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
     const bool isLimb = keepWorld && typeCode == kBodyPartType;
     const Vector3 sizeOfOldHolder = isLimb ? SizeOfHolder(*this) : Vector3{1, 1, 1};
     if (keepWorld) KeepWorldUnder(newParent);
-    if (auto* view = keepWorld ? dynamic_cast<camera*>(this) : nullptr) view->target = PartToFollow(*view, newParent);
+    if (auto* view = keepWorld ? dynamic_cast<camera*>(this) : nullptr) {
+        view->target = PartToFollow(*view, newParent);
+        view->isRigid |= newParent != parent;
+    }
     if (parent != newParent || (parent && !parent->children.Contains(this))) {
         if (parent) parent->children.Remove(this);
         parent = newParent;

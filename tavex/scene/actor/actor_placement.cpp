@@ -155,7 +155,7 @@ void actor::KeepWorldUnder(actor* newParent) {
                                         newParent ? newParent->scaleMatrix : identity, isResized);
         }
         const Restoring target(view->target, followed);
-        ReexpressUnderParent(newParent && !followed ? newParent->worldMatrix : identity, identity, isResized);
+        ReexpressUnderParent(newParent && !followed ? view->FrameUnder(*newParent) : identity, identity, isResized);
     };
     CAnimController* controller = gCurrentAnimController;
     if (!controller) return reexpress();
@@ -205,8 +205,9 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
             flags & kActorOriented ? AffineProduct(inverseOrientationMatrix, parentWorld) : parentWorld;
         const auto lengthInWorld = [&](const Vector3& axis) { return Length(MatrixTransformDirection(axis, toWorld)); };
         const Vector3 present = MatrixGetScale(WithoutOrientation(AffineProduct(scaleMatrix, localMatrix)));
-        const Vector3 weights = IsKindOf(kLightType) ? Vector3{0, 0, 1} : present;
-        const Axes before = AxesOf(WithoutOrientation(scaled)), after = NearestTurn(axes, toWorld, weights);
+        const bool looksAlongZ = IsKindOf(kLightType) || IsKindOf(kCameraType);
+        const Axes before = AxesOf(WithoutOrientation(scaled));
+        const Axes after = looksAlongZ ? UprightFrom(axes, 2, 1) : NearestTurn(axes, toWorld, present);
         for (int axis = 0; axis < 3; ++axis) {
             scale[axis] = lengthInWorld(before[axis]) / std::max(lengthInWorld(after[axis]), 1e-6f);
             for (int k = 0; k < 3; ++k) turn[4 * axis + k] = after[axis][k];

@@ -72,6 +72,8 @@ class camera : public actor {
     Matrix4 GetLocalMatrix() override;
     Vector3 TranslationFor(const Vector3& way) const override;
     void UpdateWorldMatrix() override;
+    // What it goes along with when it hangs on that.
+    Matrix4 FrameUnder(const actor& holder) const;
     void UpdateTransforms() override;
     JointPoints ComputeJointPoints() override;
     bool ApplyPointAtPass(bool updateFirst) override;
@@ -86,12 +88,13 @@ class camera : public actor {
     float viewportLeft = 0, viewportRight = 1, viewportTop = 0, viewportBottom = 1;
     Matrix4 projection;
     Matrix4 inverseViewMatrix;  // pixels to world
-    Matrix4 parentFrame;        // inverse of the parent's world matrix
+    Matrix4 parentFrame;        // from the world into what it counts its place in
     Matrix4 inverseWorldMatrix;
     CameraModel cameraModel = CameraModel::Perspective;
     float pixelSize = 0.005f;  // of one pixel in the world, at the depth of the current actor
     ObjectRef<actor> target;   // the body part that a face or hand camera stays with, without turning along
     int32_t valueConvention = 2, keyConvention = 2;
+    bool isRigid = false;  // what it hangs on doesn't stretch its picture, as it did when older scenes were made
 
   private:
     void UpdatePixelSize(float x, float y);

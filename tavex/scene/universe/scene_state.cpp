@@ -341,7 +341,10 @@ class Places {
             object->figure = each.owner;
             object->displayName = each.displayName;
             object->internalName = each.internalName;
-            if (object->IsKindOf(kCameraType)) static_cast<camera*>(object)->target = each.followed;
+            if (auto* view = dynamic_cast<camera*>(object)) {
+                view->target = each.followed;
+                view->isRigid = each.isRigid;
+            }
             if (each.amongMembers.index == 0) takenOut.emplace_back(object);
             if (each.owner != present[i].owner && !object->HasFlag(kActorCustomMaterial)) {
                 object->UnbindGeometryMaterials();  // they belong to the figure
@@ -367,6 +370,7 @@ class Places {
         ObjectRef<figure> owner;
         std::string displayName, internalName;
         Position amongChildren, amongMembers, amongLights;
+        bool isRigid = false;
 
         bool operator==(const Place&) const = default;
     };
@@ -374,17 +378,19 @@ class Places {
     PointerListOf<actor>& MembersOf(figure* owner) const { return owner ? owner->actors : scene.actors; }
 
     Place PlaceOf(actor& object) const {
-        const bool isCamera = object.IsKindOf(kCameraType), isLight = object.IsKindOf(kLightType);
+        const auto* view = dynamic_cast<const camera*>(&object);
+        const bool isLight = object.IsKindOf(kLightType);
         return {.object = ObjectRef(&object),
                 .parent = object.parent,
                 .inkyParent = object.inkyParent,
-                .followed = isCamera ? static_cast<camera&>(object).target : nullptr,
+                .followed = view ? view->target : nullptr,
                 .owner = object.figure,
                 .displayName = object.displayName,
                 .internalName = object.internalName,
                 .amongChildren = {object.parent ? object.parent->children.IndexOf(&object) : 0},
                 .amongMembers = {MembersOf(object.figure).IndexOf(&object)},
-                .amongLights = {isLight ? scene.lights.IndexOf(static_cast<light*>(&object)) : 0}};
+                .amongLights = {isLight ? scene.lights.IndexOf(static_cast<light*>(&object)) : 0},
+                .isRigid = view && view->isRigid};
     }
 
     // The parent may have died since then, or hang on the object itself.
