@@ -7,6 +7,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -104,12 +105,9 @@ void CAnimController::SetFramesPerSecond(int rate) {
 
 // ---- Keys ----
 
-// The current actor, and with it the actors of the current figure.
 template <typename Visit>
 void CAnimController::ForEachActorConcerned(bool wholeFigure, Visit visit) const {
-    const bool isFigureVisited = wholeFigure && scene->currentFigure;
-    if (isFigureVisited) scene->currentFigure->actors.ForEach(visit);
-    if (gCurrentActor && !(isFigureVisited && gCurrentActor->figure == scene->currentFigure)) visit(gCurrentActor);
+    for (actor* object : ActorsToKey(*scene, wholeFigure)) visit(object);
 }
 
 int CAnimController::NextKeyFrame(bool wholeFigure) {
@@ -194,7 +192,7 @@ void CAnimController::SetInterpolation(bool wholeFigure, int from, int to, bool 
 }
 
 void CAnimController::KeyCurrentFrame(actor* object, bool wholeFigure) {
-    if (wholeFigure && scene->currentFigure) scene->currentFigure->KeyAllAtCurrentFrame();
+    if (wholeFigure) ForEachActorConcerned(true, [](actor* part) { part->KeyChannelsAtCurrentFrame(true); });
     if (object) object->KeyChannelsAtCurrentFrame(true);
 }
 
@@ -249,7 +247,7 @@ void CAnimController::RetimeRange(int fromStart, int fromEnd, int toStart, int t
 }
 
 void CAnimController::RefreshActorTracks() {
-    if (gCurrentActor) gCurrentActor->RotationTrack();
+    ForEachActorConcerned(false, [](actor* object) { object->RotationTrack(); });
 }
 
 void CAnimController::RefreshFigureTracks() {

@@ -150,6 +150,21 @@ figure* WearerOf(figure* object) {
 
 OnWearer::OnWearer(CUniverse& scene) : chosen(scene.currentFigure, ObjectRef<figure>(WearerOf(scene.currentFigure))) {}
 
+std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure) {
+    std::vector<actor*> found;
+    const auto takeAll = [&](const figure* person) {
+        if (person) std::ranges::copy(person->actors, std::back_inserter(found));
+    };
+    if (wholeFigure) {
+        figure *const chosen = scene.currentFigure, *const wearer = WearerOf(chosen);
+        takeAll(chosen);
+        if (wearer != chosen) takeAll(wearer);
+    }
+    for (actor* part = gCurrentActor; part && !std::ranges::count(found, part); part = part->conformingTarget)
+        found.push_back(part);
+    return found;
+}
+
 figure* CUniverse::FindFigure(std::string_view name) const {
     return figures.Find([&](const figure* object) { return object->displayName == name; });
 }

@@ -7,6 +7,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "tavex/scene/globals.h"
 
@@ -43,6 +44,10 @@ class OnWearer {
   private:
     Restoring<ObjectRef<figure>> chosen;
 };
+
+// Whose keys a command is about: the current actor, with wholeFigure also all of the current figure. Clothing brings
+// along what it has its pose from: the part that a sleeve follows, or all of who wears it.
+std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure);
 
 // The parent, when it is part of a figure and the camera one of those that stay with such a part without turning along:
 // the posing, face and hand cameras. Null for any other.

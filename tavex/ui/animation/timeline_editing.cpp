@@ -12,6 +12,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/key_clipboard.h"
 #include "tavex/ui/animation/timeline_pane.h"
@@ -42,17 +43,15 @@ std::vector<CChannel*> TUITimePane::ChannelsIn(const Cells& cells) {
 }
 
 // The palette says whether the current frame is keyed for the current element, which may lie in a closed figure, or for
-// its whole figure.
+// its whole figure. Clothing takes its wearer along.
 std::vector<CChannel*> TUITimePane::ChannelsToKey() {
     if (!Time()) return {};
     const int current = CurrentRow();
-    const bool wholeFigure = Time()->keysOfAllElements;
-    if (block || (current >= 0 && !wholeFigure)) return ChannelsIn(Selection());
+    const bool wholeFigure = Time()->keysOfAllElements || (current >= 0 && rows[current].IsFigure());
+    if (block || (current >= 0 && rows[current].channel && !wholeFigure)) return ChannelsIn(Selection());
     std::vector<CChannel*> channels;
-    const auto take = [&](const actor* object) { std::ranges::copy(object->channels, std::back_inserter(channels)); };
-    const figure* person = wholeFigure ? Document()->currentFigure.Get() : nullptr;
-    if (person) std::ranges::for_each(person->actors, take);
-    if (gCurrentActor && !(person && gCurrentActor->figure == person)) take(gCurrentActor);
+    for (const actor* object : ActorsToKey(*Document(), wholeFigure))
+        std::ranges::copy(object->channels, std::back_inserter(channels));
     return channels;
 }
 

@@ -7,6 +7,7 @@
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/parameter_graph_view.h"
 #include "tavex/ui/animation/parameter_graph_window.h"
+#include "tavex/ui/library/library_items.h"
 
 namespace {
 
@@ -122,6 +123,36 @@ TEST_F(TimeLine, LeavesNothingChosenWhenItIsClosed) {
     gAnimPalette->DoCommand(cmdAddKeys);
     EXPECT_EQ(Keys("head", kRotateXId), Frames({0}));
     EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10}));
+}
+
+TEST_F(TimeLine, ButtonsReachTheArmInAChosenSleeve) {
+    gAnimPalette->Close(false);
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    document->currentFigure->ConformTo(&wearer);
+    document->SelectActor(Part("lShldr"), false);
+    const auto keys = [&](std::string_view part) {
+        Frames frames;
+        for (const KeyRecord& key : wearer.PartNamed(part)->FindChannelById(kRotateXId)->track->Keys())
+            frames.push_back(key.frame);
+        return frames;
+    };
+    wearer.PartNamed("lShldr")->FindChannelById(kRotateXId)->SetValueAtFrame(40, 15);
+    gAnimPalette->DoCommand(cmdNextKey);
+    EXPECT_EQ(time->CurrentFrame(), 15);
+    gAnimPalette->DoCommand(cmdDeleteKeys);
+    EXPECT_EQ(keys("lShldr"), Frames({0}));
+
+    for (const bool wholeFigure : {false, true}) {
+        time->keysOfAllElements = wholeFigure;
+        gAnimPalette->DoCommand(cmdAddKeys);
+        EXPECT_EQ(keys("lShldr"), Frames({0, 15}));
+        EXPECT_EQ(keys("lShin"), wholeFigure ? Frames({0, 15}) : Frames({0}));
+        EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0, 15})) << "the sleeve";
+        gTavex->DoCommand(cmdUndo);
+        for (const auto& found : {keys("lShldr"), keys("lShin"), Keys("lShldr", kRotateXId)})
+            EXPECT_EQ(found, Frames({0})) << wholeFigure;
+    }
 }
 
 TEST_F(TimeLine, PastesOnlyIntoTheChosenParameters) {
