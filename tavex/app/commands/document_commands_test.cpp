@@ -118,6 +118,20 @@ TEST_F(DocumentCommands, TheFaceCameraLooksAtTheWearerOfChosenClothes) {
     EXPECT_EQ(document->currentCamera, document->mainCamera) << "there is no face to look at";
 }
 
+TEST_F(DocumentCommands, AChosenGarmentHasTheHeightOfWhoWearsIt) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    Do(cmdHeight5);
+    EXPECT_EQ(shirt.CanonTypeCommand(), cmdHeight5);
+    EXPECT_EQ(wearer.CanonTypeCommand(), cmdHeight8) << "nobody wears it yet";
+    shirt.ConformTo(&wearer);
+    Do(cmdHeight6);
+    EXPECT_EQ(shirt.CanonTypeCommand(), cmdHeight6);
+    EXPECT_EQ(wearer.CanonTypeCommand(), cmdHeight6);
+    EXPECT_EQ(document->currentFigure, &shirt);
+}
+
 TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {
     Do(cmdFaceCamera);
     camera& eye = *document->currentCamera;

@@ -97,9 +97,9 @@ void ApplyHeight(figure& person, int height) {
 
 // The feet stay where they are. What the figure wears grows with it.
 void SetHeight(TUIDoc& document, const DocumentCommand& command) {
-    if (document.currentFigure->IsLocked()) return;
+    figure& person = *WearerOf(document.currentFigure);
+    if (person.IsLocked()) return;
     ChangePose(document, [&] {
-        figure& person = *document.currentFigure;
         const float ground = person.LowestPoint();
         // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile. What something
         // else holds stays there.
@@ -134,7 +134,7 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
 }
 
 bool HasHeight(const TUIDoc& document, const DocumentCommand& command) {
-    return document.currentFigure->CanonTypeCommand() == command.number;
+    return WearerOf(document.currentFigure)->CanonTypeCommand() == command.number;
 }
 
 // A prop of its own stands on the floor by itself, anything else with its figure.

@@ -8,6 +8,7 @@
 #include "platform/scratch_folder.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/fileformat/internal_names.h"
+#include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
@@ -46,6 +47,34 @@ struct Heritage {
     };
     std::map<std::string, Part, std::less<>> parts;
 };
+
+// Whether the figure of a file can be worn: it has skin or cloth for parts of the person, but not from head to foot, as
+// only bodies have.
+bool CanWear(const figure& person, const std::string& path) {
+    SceneReader in(nullptr);
+    if (!in.OpenSceneFile(path) || !in.EnterBlock()) return false;
+    const auto hasMesh = [](std::string_view block) {
+        return std::ranges::any_of(std::array{"geomHandlerGeom", "geomCustom", "objFileGeom", "geomGroupFromFile"},
+                                   [&](const char* word) { return block.find(word) != block.npos; });
+    };
+    std::set<std::string, std::less<>> covered;
+    for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
+        if (word != "actor") {
+            in.RestOfLine();
+            continue;
+        }
+        const std::string name = in.ReadValueLine();
+        if (hasMesh(in.SkippedBlock())) covered.emplace(BaseName(name));
+    }
+    const bool isBody = covered.contains("head") && (covered.contains("lFoot") || covered.contains("rFoot"));
+    return !isBody && std::ranges::any_of(covered, [&](const std::string& part) { return person.PartNamed(part); });
+}
+
+// Clothes give way to clothes only, and else who wears them.
+figure& FigureThatGivesWay(figure& chosen, const std::string& path) {
+    figure& wearer = *WearerOf(&chosen);
+    return &wearer == &chosen || CanWear(wearer, path) ? chosen : wearer;
+}
 
 // Asks what is kept, and notes it. Nothing: the user cancelled.
 std::optional<Heritage> AskForHeritage(TUIDoc& document, figure& old) {
@@ -327,13 +356,15 @@ void Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
 }  // namespace
 
 bool ReplaceFigure(TUIDoc& document, const std::string& path) {
-    figure& old = *document.currentFigure;
+    const figure* const chosen = document.currentFigure;
+    figure& old = FigureThatGivesWay(*document.currentFigure, path);
     std::optional<Heritage> heritage = AskForHeritage(document, old);
     if (!heritage) return false;
 
     document.DoCommand(cmdWatchCursor);
     document.ForgetUndo();
-    const ObjectRef<actor> otherActor(gCurrentActor && gCurrentActor->figure != &old ? gCurrentActor.Get() : nullptr);
+    const ObjectRef<actor> otherActor(gCurrentActor && gCurrentActor->figure != chosen ? gCurrentActor.Get() : nullptr);
+    document.SetCurrentFigure(&old);
     {
         const Restoring quiet(gBatchUpdate, true);
         const Restoring<decltype(gServices.savePreview)> noPicture(gServices.savePreview, nullptr);

@@ -126,7 +126,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     if (!CanBeRead(entry)) return;
     if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
-    const OnBody body(document, entry.kind);
+    std::optional<OnBody> body(std::in_place, document, entry.kind);
     switch (entry.kind) {
         case LibraryKind::Pose:
             document.BeginUndoStep();
@@ -155,6 +155,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
         case LibraryKind::Hair: WearHair(document, entry); break;
         case LibraryKind::Prop: AddProps(document, entry); break;
     }
+    body.reset();  // the menus are those of what is chosen
     document.SyncToCurrentActor();
     document.DoCommand(cmdArrowCursor);
     document.RebuildActorMenu();  // a set of lights may bring new ones

@@ -741,6 +741,22 @@ TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
     EXPECT_NEAR(Value("BODY", kScaleId), 1, 1e-4f);
 }
 
+TEST_F(Library, WhatIsNoGarmentTakesThePlaceOfWhoWearsTheChosenOne) {
+    figure& man = Person();
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = Person();
+    shirt.ConformTo(&man);
+    for (const auto& [library, name] : {std::pair{"People", "Tall Figure"}, {"Animals", "Horse"}}) {
+        document->SelectActor(shirt.PartNamed("chest"), false);
+        ASSERT_EQ(&Person(), &shirt);
+        host::HostScript("wait\nkey return\nwait\nkey return");
+        Apply(LibraryKind::Figure, library, name);
+        EXPECT_EQ(document->figures.GetCount(), 2) << name;
+        EXPECT_NE(&Person(), &shirt) << name;
+        EXPECT_EQ(WearerOf(&shirt), &Person()) << name;
+    }
+}
+
 TEST_F(Library, ClothesFollowTheArmsOfAChild) {
     constexpr int32_t kFiveHeads = 1153;
     figure& child = Person();
