@@ -98,7 +98,7 @@ void ApplyHeight(figure& person, int height) {
 // The feet stay where they are. What the figure wears grows with it.
 void SetHeight(TUIDoc& document, const DocumentCommand& command) {
     figure& person = *WearerOf(document.currentFigure);
-    if (person.IsLocked()) return;
+    if (document.currentFigure->IsLocked() || person.IsLocked()) return;
     ChangePose(document, [&] {
         const float ground = person.LowestPoint();
         // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile. What something

@@ -747,8 +747,7 @@ TEST_F(Library, WhatIsNoGarmentTakesThePlaceOfWhoWearsTheChosenOne) {
     figure& shirt = Person();
     shirt.ConformTo(&man);
     for (const auto& [library, name] : {std::pair{"People", "Tall Figure"}, {"Animals", "Horse"}}) {
-        document->SelectActor(shirt.PartNamed("chest"), false);
-        ASSERT_EQ(&Person(), &shirt);
+        document->SetCurrentFigure(&shirt);
         host::HostScript("wait\nkey return\nwait\nkey return");
         Apply(LibraryKind::Figure, library, name);
         EXPECT_EQ(document->figures.GetCount(), 2) << name;
