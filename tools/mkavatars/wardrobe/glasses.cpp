@@ -9,11 +9,8 @@ constexpr Vec kEye = {3.45, 172.2, 11.7};
 constexpr double kHalfWidth = 2.55;
 const std::string kMember = "lunettes";
 const std::vector<Vec> kBridge = {{0, 173, 11.9}, {0.6, 172.9, 11.85}, {1.1, 172.7, 11.7}},
-                       kTemple = {{5.7, 173, 11.15},
-                                  {6.9, 173.1, 10.5},
-                                  {7.6, 173.4, 5},
-                                  {7.7, 173.7, 0.6},
-                                  {7.3, 172, -1.6}};
+                       kTemple = {
+                           {5.7, 173, 11.15}, {6.9, 173.1, 10.5}, {7.6, 173.4, 5}, {7.7, 173.7, 0.6}, {7.3, 172, -1.6}};
 
 // Counter-clockwise from the temple, and back to it.
 std::vector<Vec> RimOf(const Statement& style, Detail detail) {
