@@ -118,8 +118,10 @@ TEST_P(ShippedData, EveryCellCanBeWornAndExported) {
         ASSERT_THAT(messages.texts, testing::IsEmpty());
         const CMesh& mesh = *maker->assembler.Assembled();
         ASSERT_EQ(JoinedVertices(mesh), rings);
-        ASSERT_TRUE(std::ranges::all_of(
-            mesh.faces, [](const MeshFace& face) { return gMaterialTable.At(face.material)->texture != nullptr; }));
+        ASSERT_TRUE(std::ranges::all_of(mesh.faces, [&](const MeshFace& face) {
+            const CMaterial& material = *gMaterialTable.At(face.material);
+            return material.texture || (isFine && material.Has(kMaterialTransparent));
+        }));
         ASSERT_TRUE(CExportAtlas().Build(mesh, 512, 512));
     }
 }

@@ -84,6 +84,18 @@ TEST_F(View, ShowsAndPicksABackOnlyWhenItIsTwoSided) {
     EXPECT_TRUE(gPick.object);
 }
 
+TEST_F(View, PicksWhatIsClearWithoutShowingIt) {
+    CMaterial& glass = Coloured(kGreen);
+    glass.Set(kMaterialTransparent, true);
+    glass.values.factor = 0.5f;
+    CSceneObject& pane = Square(glass, 20, 100);
+    Square(Coloured(kRed), 80, 200);
+    EXPECT_EQ(Seen(100, 50), kGreen);
+    glass.values.factor = 1;
+    EXPECT_EQ(Seen(100, 50), kRed);
+    EXPECT_EQ(gPick.object, &pane);
+}
+
 TEST_F(View, CutsAFloorAtBothPlanesAndTexturesItInPerspective) {
     Quad(Chequered(R3D_TEXFILTER_NEAREST),
          {{-9000, -600, 9000}, {-9000, -600, -3000}, {9000, -600, -3000}, {9000, -600, 9000}});

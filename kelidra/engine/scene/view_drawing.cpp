@@ -8,6 +8,12 @@ namespace {
 constexpr float kDepthFactor = 1 / CView3D::kFar;
 constexpr int kDeepestChain = 512;  // of parents; a ring of them must not hang the program
 
+// Such a face can still be clicked.
+bool IsClear(const MeshFace& face) {
+    const CMaterial* material = gMaterialTable.At(face.material);
+    return material && material->Has(kMaterialTransparent) && material->values.factor >= 1;
+}
+
 float Lerp(float from, float to, float t) {
     return from + t * (to - from);
 }
@@ -71,7 +77,7 @@ void CView3D::DrawObject(CSceneObject& object, bool picking) {
 
 void CView3D::DrawFace(const MeshFace& face, float light, const ScreenVertex& a, const ScreenVertex& b,
                        const ScreenVertex& c) {
-    if (pickOnlyFrame) return;
+    if (pickOnlyFrame || IsClear(face)) return;
     ClipVertex first{a}, second{b}, third{c};
     gMaterialTable.SetupTriangle(face, first, second, third);
     if (light != 1) {

@@ -23,7 +23,8 @@ void Fill(Model& model, const Surface& surface) {
             corners.push_back(
                 {InScene(spot.point), {std::clamp(spot.uv.u, 0.0, 1.0), std::clamp(spot.uv.v, 0.0, 1.0)}});
         model.Find(patch.member)->AddFan(corners, patch.material);
-        model.materials[patch.material].texture = patch.material + ".tga";
+        model.materials[patch.material] =
+            patch.material == kClear ? Material{.isClear = true} : Material{.texture = patch.material + ".tga"};
     }
 }
 

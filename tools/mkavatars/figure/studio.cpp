@@ -107,7 +107,7 @@ Picture Photograph(const Sitter& sitter, const Shot& shot, int width, int height
     for (const Patch& patch : sitter.surface) {
         std::array<Vec, 3> p;
         for (Vec& place : p) place = puppet.points[*corner++].place;
-        if (Cross(p[1] - p[0], p[2] - p[0]).z > 0) continue;
+        if (Cross(p[1] - p[0], p[2] - p[0]).z > 0 || patch.material == kClear) continue;
         const Picture& texture = sitter.textures.at(patch.material);
         ForEachTexel(p, film.width, film.height, [&](int x, int y, const std::array<double, 3>& shares) {
             Vec at;  // u, v, depth

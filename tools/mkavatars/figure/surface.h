@@ -24,6 +24,9 @@ struct Patch {
 };
 using Surface = std::vector<Patch>;
 
+// The material of what cannot be seen, only clicked.
+inline const std::string kClear = "clear";
+
 // For maps of the points that patches have in common.
 using PointKey = std::array<double, 3>;
 inline PointKey KeyOf(const Vec& p) {

@@ -26,6 +26,7 @@ enum Tag {
     kAmbient = 0xA010,
     kDiffuse = 0xA020,
     kSpecular = 0xA030,
+    kTransparency = 0xA050,
     kTwoSided = 0xA081,
     kShading = 0xA100,
     kTextureMap = 0xA200,
@@ -61,6 +62,7 @@ std::string MaterialChunk(const std::string& name, const Material& material) {
     if (material.isOfButton)
         content.Text(Chunk(kSpecular, {Chunk(kColourBytes, Bytes().Byte(255).Byte(255).Byte(255))}));
     content.Text(Chunk(kShading, Bytes().Short(kFlat)));
+    if (material.isClear) content.Text(Chunk(kTransparency, {Chunk(kPercent, Bytes().Short(100))}));
     if (material.isTwoSided) content.Text(Chunk(kTwoSided, {}));
     if (!material.texture.empty())
         content.Text(Chunk(kTextureMap,

@@ -34,6 +34,7 @@ struct Material {
     std::string texture;     // a file beside the model
     bool isTwoSided = false;
     bool isOfButton = false;  // lights up under the pointer
+    bool isClear = false;     // cannot be seen, only clicked
 };
 
 struct Model {

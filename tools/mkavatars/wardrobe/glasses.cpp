@@ -8,6 +8,9 @@ constexpr int kSmallTexture = 64;  // four of them share a place in the exported
 constexpr Vec kEye = {3.45, 172.2, 11.7};
 constexpr double kHalfWidth = 2.55;
 const std::string kMember = "lunettes";
+const std::vector<Vec> kBridge = {{0, 173, 11.9}, {0.6, 172.9, 11.85}, {1.1, 172.7, 11.7}},
+                       kTemple = {
+                           {5.7, 173, 11.15}, {6.9, 173.1, 10.5}, {7.6, 173.4, 5}, {7.7, 173.7, 0.6}, {7.3, 172, -1.6}};
 
 // Counter-clockwise from the temple, and back to it.
 std::vector<Vec> RimOf(const Statement& style, Detail detail) {
@@ -30,13 +33,7 @@ Headwear MakeFrame(const Statement& style, const std::string& material) {
     Headwear made;
     for (const Detail detail : {kFine, kCoarse}) {
         Surface& frame = made.surface[detail];
-        const std::vector<Vec> bridge = {{0, 173, 11.9}, {0.6, 172.9, 11.85}, {1.1, 172.7, 11.7}},
-                               temple = {{5.7, 173, 11.15},
-                                         {6.9, 173.1, 10.5},
-                                         {7.6, 173.4, 5},
-                                         {7.7, 173.7, 0.6},
-                                         {7.3, 172, -1.6}};
-        for (const std::vector<Vec>& line : {RimOf(style, detail), bridge, temple})
+        for (const std::vector<Vec>& line : {RimOf(style, detail), kBridge, kTemple})
             AddTube(frame, kMember, material, line, std::vector(line.size(), style.NumberOf("wire", 0.2)),
                     detail == kFine ? 5 : 3);
         AddMirrorImage(frame);
@@ -64,4 +61,16 @@ Headwear MakeLenses(const Statement& style, const std::string& material) {
         return Texel{ColourOf(style.WordOf("lenses")) * (0.6 + 1.2 * y / kSmallTexture) + kWhite * glint};
     });
     return made;
+}
+
+Surface MakeGrip(const Statement& style) {
+    constexpr double kRoundWire = 1.4, kLensGrowth = 1.4;
+    Surface grip;
+    std::vector<Spot> lens = {{kEye}};
+    for (const Vec& p : RimOf(style, kCoarse)) lens.push_back({kEye + (p - kEye) * kLensGrowth});
+    AddPolygon(grip, lens, kMember, kClear);
+    for (const std::vector<Vec>& line : {kBridge, kTemple})
+        AddTube(grip, kMember, kClear, line, std::vector(line.size(), kRoundWire), 4);
+    AddMirrorImage(grip);
+    return grip;
 }

@@ -13,3 +13,4 @@ Headwear MakeHair(const Statement& style, const Figure& figure, const std::strin
 Headwear MakeHat(const Statement& style, const Figure& figure, const std::string& material);
 Headwear MakeFrame(const Statement& style, const std::string& material);
 Headwear MakeLenses(const Statement& style, const std::string& material);
+Surface MakeGrip(const Statement& style);  // where a click takes the glasses: the wire alone is too thin

@@ -154,6 +154,7 @@ void Tailor::Add(const Statement& piece) {
     } else if (piece.Is("glasses")) {
         Add(MakeFrame(piece, tinted));
         if (piece.Has("lenses")) Add(MakeLenses(piece, package.itemName + "0"));
+        AddToItem({MakeGrip(piece), {}});
     } else {
         piece.Fail("unknown kind of piece");
     }
