@@ -6,5 +6,6 @@
 
 class TUIDoc;
 
-// The current figure goes when the one from the file is there, or who wears it when that is no garment. Its keeper is asked what stays. False: he cancelled.
+// The current figure goes when the one from the file is there, or who wears it when that is no garment. Its keeper is
+// asked what stays. False: he cancelled.
 bool ReplaceFigure(TUIDoc& document, const std::string& path);
