@@ -10,6 +10,7 @@
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/library/library_items.h"
+#include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/actor_popups.h"
 
 namespace {
@@ -130,6 +131,27 @@ TEST_F(DocumentCommands, AChosenGarmentHasTheHeightOfWhoWearsIt) {
     EXPECT_EQ(shirt.CanonTypeCommand(), cmdHeight6);
     EXPECT_EQ(wearer.CanonTypeCommand(), cmdHeight6);
     EXPECT_EQ(document->currentFigure, &shirt);
+}
+
+TEST_F(DocumentCommands, TheDialsOfAChosenGarmentPoseWhoWearsIt) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    document->SelectActor(shirt.PartNamed("chest"), false);
+    Do(cmdShowParameters);
+    const auto dial = [](int32_t id) {
+        const auto hasId = [id](const CChannel* channel) { return channel->channelId == id; };
+        return *std::ranges::find_if(gModes->DialChannels(), hasId, &ObjectRef<CChannel>::Get);
+    };
+    EXPECT_EQ(dial(kScaleId)->owner, shirt.PartNamed("chest"));
+    ASSERT_EQ(dial(kRotateXId)->owner, wearer.PartNamed("chest"));
+
+    for (const int32_t restore : {cmdRestoreActor, cmdRestoreFigure}) {
+        dial(kRotateXId)->SetValue(30);
+        Do(restore);
+        EXPECT_EQ(dial(kRotateXId)->GetValue(), 0);
+    }
 }
 
 TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {

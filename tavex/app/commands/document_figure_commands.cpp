@@ -1,5 +1,7 @@
 // Commands for whole figures, and those that put poses back as they were.
 
+#include <ranges>
+
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -19,6 +21,13 @@ namespace {
 
 using enum DocumentCommand::Needs;
 
+// Clothing alone has no pose.
+void ForFigureAndWearer(TUIDoc& document, void (*change)(figure*)) {
+    figure *const chosen = document.currentFigure, *const wearer = WearerOf(chosen);
+    change(wearer);
+    if (chosen != wearer) change(chosen);
+}
+
 // ---- Restoring ----
 
 void RestoreActor(actor* object) {
@@ -32,11 +41,13 @@ void RestoreFigure(figure* object) {
 }
 
 void RestoreCurrentActor(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [] { RestoreActor(gCurrentActor); });
+    ChangePose(document, [&] {
+        for (actor* part : std::views::reverse(ActorsToKey(document, false))) RestoreActor(part);
+    });
 }
 
 void RestoreCurrentFigure(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [&] { RestoreFigure(document.currentFigure); });
+    ChangePose(document, [&] { ForFigureAndWearer(document, RestoreFigure); });
 }
 
 void RestoreCamera(TUIDoc& document, const DocumentCommand&) {
@@ -64,11 +75,13 @@ void RestoreEverything(TUIDoc& document, const DocumentCommand&) {
 // ---- Values from the keys at the current frame ----
 
 void RefreshActor(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [] { gCurrentActor->RefreshChannels(); });
+    ChangePose(document, [&] {
+        for (actor* part : ActorsToKey(document, false)) part->RefreshChannels();
+    });
 }
 
 void RefreshFigure(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [&] { document.currentFigure->RefreshFromKeys(); });
+    ChangePose(document, [&] { ForFigureAndWearer(document, FigureRefreshFromKeys); });
 }
 
 void RefreshCamera(TUIDoc& document, const DocumentCommand&) {
