@@ -178,7 +178,7 @@ void actor::KeepWorldUnder(actor* newParent) {
     for (const int frame : frames) {
         turnAxes(axesBefore);  // in which this key was set
         controller->SetCurrentFrame(float(frame), false, false);
-        if (scene) scene->UpdateAndSolve();  // a hand may not reach where its keys want it
+        if (scene) scene->UpdateAndSolve();      // a hand may not reach where its keys want it
         if (frame > 0) rotationAngles = angles;  // they go on from the key before, or it would spin between the two
         reexpress();
         angles = rotationAngles;

@@ -246,7 +246,7 @@ void TUITimePane::ClickKeys(Point where, int16_t modifiers) {
 
 void TUITimePane::SetSelection(int frame, int row) {
     const bool isOtherFrame = int(Time()->CurrentFrame()) != frame;
-    Time()->SetCurrentFrame(float(frame), false, false);  // another element shows itself there, and nothing scrolls away
+    Time()->SetCurrentFrame(float(frame), false, false);  // where another element then shows itself
     SelectRow(row);
     if (isOtherFrame) Time()->GoToFrame(frame);
     FollowCurrent();
