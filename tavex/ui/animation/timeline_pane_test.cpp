@@ -131,6 +131,7 @@ TEST_F(TimeLine, ButtonsReachTheArmInAChosenSleeve) {
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     document->currentFigure->ConformTo(&wearer);
     document->SelectActor(Part("lShldr"), false);
+    EXPECT_EQ(pane->ListRows()[pane->CurrentRow()].object, wearer.PartNamed("lShldr")) << "its keys are there";
     const auto keys = [&](std::string_view part) {
         Frames frames;
         for (const KeyRecord& key : wearer.PartNamed(part)->FindChannelById(kRotateXId)->track->Keys())
