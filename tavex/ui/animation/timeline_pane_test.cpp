@@ -154,6 +154,14 @@ TEST_F(TimeLine, ButtonsReachTheArmInAChosenSleeve) {
         for (const auto& found : {keys("lShldr"), keys("lShin"), Keys("lShldr", kRotateXId)})
             EXPECT_EQ(found, Frames({0})) << wholeFigure;
     }
+
+    wearer.PartNamed("lShldr")->FindChannelById(kRotateXId)->SetValueAtFrame(40, 15);
+    time->RetimeRange(0, 15, 0, 20);
+    EXPECT_EQ(keys("lShldr"), Frames({0, 20}));
+    for (const int scope : {1, 2}) {
+        document->ReduceOrResampleKeys(scope, 2, 10 / scope, 0, 20);
+        EXPECT_EQ(keys("lShldr").size(), 1 + size_t(2 * scope));
+    }
 }
 
 TEST_F(TimeLine, PastesOnlyIntoTheChosenParameters) {
