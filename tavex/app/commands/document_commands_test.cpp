@@ -152,6 +152,10 @@ TEST_F(DocumentCommands, TheDialsOfAChosenGarmentPoseWhoWearsIt) {
         Do(restore);
         EXPECT_EQ(dial(kRotateXId)->GetValue(), 0);
     }
+
+    dial(kRotateXId)->SetValue(30);
+    for (const int32_t command : {int32_t(cmdCopy), int32_t(cmdRestoreActor), int32_t(cmdPaste)}) Do(command);
+    EXPECT_EQ(dial(kRotateXId)->GetValue(), 30);
 }
 
 // A click on a dressed person chooses a garment.
