@@ -525,13 +525,16 @@ TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
     EXPECT_EQ(Value("lShldr", kRotateXId), before);
 }
 
-TEST_F(DocumentCommands, WristsStayWholeWhenInverseKinematicsTakesTheHands) {
+TEST_F(DocumentCommands, WristsStayWholeWhenInverseKinematicsTakesAndLeavesTheHands) {
+    const Restoring limits(gUseLimits, true);
     ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
     const auto arms = [&] { return SkinOf({"lForeArm", "lHand", "rForeArm", "rHand"}); };
     const std::vector<Vector3> before = arms();
     figure& person = *document->currentFigure;
     for (size_t i = 0; i < person.chains.size(); ++i)
         if (!person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
+    EXPECT_LT(Farthest(arms(), before), 0.002f);
+    for (size_t i = 0; i < person.chains.size(); ++i) person.BakeChainRange(int(i), -1, -1);
     EXPECT_LT(Farthest(arms(), before), 0.002f);
 }
 
