@@ -154,6 +154,44 @@ TEST_F(DocumentCommands, TheDialsOfAChosenGarmentPoseWhoWearsIt) {
     }
 }
 
+// A click on a dressed person chooses a garment.
+TEST_F(DocumentCommands, WhoeverWearsAChosenGarmentIsLocked) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    actor *const sleeve = shirt.PartNamed("lShldr"), *const arm = wearer.PartNamed("lShldr");
+    document->SelectActor(sleeve, false);
+    for (const int32_t lock : {cmdLockActor, cmdLockFigure}) {
+        Do(lock);
+        EXPECT_TRUE(arm->IsLocked() && IsChecked(lock));
+        EXPECT_FALSE(sleeve->IsLocked()) << "it fits whoever comes next";
+        Do(lock);
+        EXPECT_FALSE(arm->IsLocked() || IsChecked(lock));
+    }
+    shirt.SetLocked(true);
+    Do(cmdLockFigure);
+    EXPECT_FALSE(shirt.IsLocked() || wearer.IsLocked()) << "locked by an older version";
+}
+
+TEST_F(DocumentCommands, WhoIsHiddenTakesTheClothesAlong) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    document->SetCurrentFigure(&wearer);
+    EXPECT_FALSE(IsOffered(cmdHideFigure)) << "nobody would be left";
+    Do(1120);
+    document->SetCurrentFigure(&shirt);
+    Do(cmdHideFigure);
+    EXPECT_TRUE(wearer.displayOn && !shirt.displayOn);
+    Do(cmdShowFigures);
+    document->SetCurrentFigure(&wearer);
+    Do(cmdHideFigure);
+    EXPECT_FALSE(wearer.displayOn || shirt.displayOn);
+    EXPECT_TRUE(document->currentFigure->displayOn);
+}
+
 TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {
     Do(cmdFaceCamera);
     camera& eye = *document->currentCamera;

@@ -195,8 +195,15 @@ void ToggleGenitalia(TUIDoc& document, const DocumentCommand&) {
     FinishChange(document);
 }
 
-void ToggleFigureLock(TUIDoc& document, const DocumentCommand&) {
-    document.currentFigure->SetLocked(!document.currentFigure->IsLocked());
+// Clothing moves with who wears it.
+bool IsFigureLocked(const TUIDoc& document, const DocumentCommand&) {
+    return document.currentFigure->IsLocked() || WearerOf(document.currentFigure)->IsLocked();
+}
+
+void ToggleFigureLock(TUIDoc& document, const DocumentCommand& command) {
+    const bool locks = !IsFigureLocked(document, command);
+    if (!locks) document.currentFigure->SetLocked(false);
+    WearerOf(document.currentFigure)->SetLocked(locks);
     document.DoCommand(cmdSceneChanged);
 }
 
@@ -256,9 +263,15 @@ bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
     return CountShownFigures(document) > 1 || props > 1;
 }
 
+// Whoever is hidden takes the clothes along, a garment only itself.
+bool HidesWithCurrent(const TUIDoc& document, figure* object) {
+    return object == document.currentFigure || WearerOf(object) == document.currentFigure;
+}
+
 void HideFigure(TUIDoc& document, const DocumentCommand&) {
     const std::string part = document.currentActor ? document.currentActor->internalName : "";
-    document.currentFigure->SetDisplayOn(false);
+    for (figure* object : document.figures)
+        if (HidesWithCurrent(document, object)) object->SetDisplayOn(false);
     figure* next = document.figures.Find([](const figure* object) { return object->displayOn; });
     document.SetCurrentFigure(next);
     document.RebuildFigurePopup();
@@ -275,7 +288,9 @@ void ShowFigures(TUIDoc& document, const DocumentCommand&) {
 }
 
 bool CanHideFigure(const TUIDoc& document, const DocumentCommand&) {
-    return document.currentFigure->displayOn && CountShownFigures(document) > 1;
+    bool leavesSome = false;
+    document.ForEachShownFigure([&](figure* object) { leavesSome |= !HidesWithCurrent(document, object); });
+    return document.currentFigure->displayOn && leavesSome;
 }
 
 bool AreFiguresHidden(const TUIDoc& document, const DocumentCommand&) {
@@ -314,8 +329,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdUseLimits, Still, ToggleLimits, 0, [](const TUIDoc&, auto&) { return gUseLimits; }},
     {cmdAutoBalance, Still, ToggleBalance, 0, [](const TUIDoc&, auto&) { return gDoBalance; }},
     {cmdHandLock, Still | Figure, ToggleHandLock, 0, [](const TUIDoc& document, auto&) { return document.handLockOn; }},
-    {cmdLockFigure, Still | Figure, ToggleFigureLock, 0,
-     [](const TUIDoc& document, auto&) { return document.currentFigure->IsLocked(); }},
+    {cmdLockFigure, Still | Figure, ToggleFigureLock, 0, IsFigureLocked},
     {cmdGenitalia, Still | Figure, ToggleGenitalia, 0, [](const TUIDoc&, auto&) { return gPreferences.genitalsOn; },
      [](const TUIDoc& document, auto&) { return !document.disableGenitals; }},
 
