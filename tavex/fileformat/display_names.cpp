@@ -9,13 +9,13 @@
 namespace {
 
 constexpr std::string_view kMaterials[] = {
-    "Preview", "belt",     "bone",      "buckle",  "button",      "buttons",    "claws",  "eyeBall",
-    "eyeBrow", "eyeBrows", "eyeSocket", "feet",    "fingerNails", "footPads",   "fur",    "hair",
-    "hairTie", "hide",     "hooves",    "inmouth", "innerEar",    "innerMouth", "iris",   "jacket",
-    "jaket",   "joint",    "laces",     "lashes",  "lips",        "mane",       "nails",  "nails_F",
-    "nails_H", "nipples",  "nose",      "off",     "pants",       "pupil",      "pupils", "shirt",
-    "shoe",    "shoe1",    "shoe2",     "shoes",   "shoestripe",  "shorts",     "skin",   "socks",
-    "souls",   "stick",    "tail",      "teeth",   "tie",         "toeNails",   "tongue", "whiskers"};
+    "Preview",  "belt",      "bone",     "buckle",      "button",   "buttons", "claws",   "eyeBall", "eyeBrow",
+    "eyeBrows", "eyeSocket", "feet",     "fingerNails", "footPads", "fur",     "hair",    "hairTie", "hide",
+    "hooves",   "inmouth",   "innerEar", "innerMouth",  "iris",     "jacket",  "jaket",   "joint",   "laces",
+    "lashes",   "lips",      "mane",     "nails",       "nails_F",  "nails_H", "nipples", "nose",    "off",
+    "pants",    "pupil",     "pupils",   "shirt",       "shoe",     "shoe1",   "shoe2",   "shoes",   "shoestripe",
+    "shorts",   "skin",      "socks",    "soles",       "stick",    "tail",    "teeth",   "tie",     "toeNails",
+    "tongue",   "whiskers",  "bands",    "skirt",       "souls"};
 
 constexpr std::string_view kBodyParts[] = {"BODY",   "head",     "neck",  "chest",  "abdomen",  "hip",
                                            "lThigh", "lShin",    "lFoot", "rThigh", "rShin",    "rFoot",
