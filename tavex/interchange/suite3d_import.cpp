@@ -28,7 +28,7 @@ ImportOptions gImportOptions;
 namespace {
 
 constexpr int16_t kImportedName = 11;
-constexpr int16_t kMaterialName = 60;
+constexpr int16_t kMaterialName = 57;
 constexpr int16_t kTransferringText = 40;
 constexpr float kFigureHeight = 0.6975f;
 constexpr size_t kLongestName = 31;
