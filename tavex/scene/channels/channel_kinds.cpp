@@ -182,8 +182,9 @@ bool CScaleChannel::Propagates() const {
 }
 
 void CScaleChannel::SetValue(float value) {
-    SetWithWorn(*this, isEvaluated, value > 0 ? value : kSmallestScale,
-                   [](float size, float before, float after, float share) { return size * std::pow(after / before, share); });
+    SetWithWorn(
+        *this, isEvaluated, value > 0 ? value : kSmallestScale,
+        [](float size, float before, float after, float share) { return size * std::pow(after / before, share); });
 }
 
 // Value operations may mirror an actor, but not the children below it.
@@ -223,7 +224,7 @@ int COffsetChannel::ReadOldValues(std::FILE* file) {
 
 void CTaperChannel::SetValue(float value) {
     SetWithWorn(*this, isEvaluated, value,
-                   [](float taper, float before, float after, float) { return taper + after - before; });
+                [](float taper, float before, float after, float) { return taper + after - before; });
 }
 
 void CTaperChannel::Deform(Vector3* vertices, int count, const Vector3& origin) {

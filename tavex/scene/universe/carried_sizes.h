@@ -32,7 +32,7 @@ class CarriedOthers {
 };
 
 bool IsWornProp(actor& object);  // on a body part and no hand; hair goes with the head by itself
-extern bool gWornStays;                // dials change that are no change of size: what is worn doesn't follow
+extern bool gWornStays;          // dials change that are no change of size: what is worn doesn't follow
 
 // By how much a part's own dials enlarge it. Hats and other props that are worn fit it only when they are larger by as
 // much. What a hand holds has its own size, and the answer is 1.
