@@ -2,6 +2,7 @@
 
 #include "tavex/app/commands/plugin_commands.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/modes/mode_palette.h"
 
 bool DocumentCommand::HasWhatItNeeds(const TUIDoc& document) const {
@@ -39,9 +40,10 @@ void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
 }
 
 void TUIDoc::SwitchChain(int index) {
-    if (!currentFigure || !currentFigure->ChainAt(index)) return;
+    figure* const person = WearerOf(currentFigure);
+    if (!person || !person->ChainAt(index)) return;
     BeginUndoStep();
-    currentFigure->BakeChainRange(index, -1, -1);
+    person->BakeChainRange(index, -1, -1);
     RebuildActorMenu();  // its goal hangs elsewhere now
     FinishChange(*this);
 }

@@ -10,6 +10,7 @@
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/library/library_items.h"
+#include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/actor_popups.h"
 
 namespace {
@@ -130,6 +131,65 @@ TEST_F(DocumentCommands, AChosenGarmentHasTheHeightOfWhoWearsIt) {
     EXPECT_EQ(shirt.CanonTypeCommand(), cmdHeight6);
     EXPECT_EQ(wearer.CanonTypeCommand(), cmdHeight6);
     EXPECT_EQ(document->currentFigure, &shirt);
+}
+
+TEST_F(DocumentCommands, TheDialsOfAChosenGarmentPoseWhoWearsIt) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    document->SelectActor(shirt.PartNamed("chest"), false);
+    Do(cmdShowParameters);
+    const auto dial = [](int32_t id) {
+        const auto hasId = [id](const CChannel* channel) { return channel->channelId == id; };
+        return *std::ranges::find_if(gModes->DialChannels(), hasId, &ObjectRef<CChannel>::Get);
+    };
+    EXPECT_EQ(dial(kScaleId)->owner, shirt.PartNamed("chest"));
+    ASSERT_EQ(dial(kRotateXId)->owner, wearer.PartNamed("chest"));
+
+    for (const int32_t restore : {cmdRestoreActor, cmdRestoreFigure}) {
+        dial(kRotateXId)->SetValue(30);
+        Do(restore);
+        EXPECT_EQ(dial(kRotateXId)->GetValue(), 0);
+    }
+}
+
+// A click on a dressed person chooses a garment.
+TEST_F(DocumentCommands, WhoeverWearsAChosenGarmentIsLocked) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    actor *const sleeve = shirt.PartNamed("lShldr"), *const arm = wearer.PartNamed("lShldr");
+    document->SelectActor(sleeve, false);
+    for (const int32_t lock : {cmdLockActor, cmdLockFigure}) {
+        Do(lock);
+        EXPECT_TRUE(arm->IsLocked() && IsChecked(lock));
+        EXPECT_FALSE(sleeve->IsLocked()) << "it fits whoever comes next";
+        Do(lock);
+        EXPECT_FALSE(arm->IsLocked() || IsChecked(lock));
+    }
+    shirt.SetLocked(true);
+    Do(cmdLockFigure);
+    EXPECT_FALSE(shirt.IsLocked() || wearer.IsLocked()) << "locked by an older version";
+}
+
+TEST_F(DocumentCommands, WhoIsHiddenTakesTheClothesAlong) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    document->SetCurrentFigure(&wearer);
+    EXPECT_FALSE(IsOffered(cmdHideFigure)) << "nobody would be left";
+    Do(1120);
+    document->SetCurrentFigure(&shirt);
+    Do(cmdHideFigure);
+    EXPECT_TRUE(wearer.displayOn && !shirt.displayOn);
+    Do(cmdShowFigures);
+    document->SetCurrentFigure(&wearer);
+    Do(cmdHideFigure);
+    EXPECT_FALSE(wearer.displayOn || shirt.displayOn);
+    EXPECT_TRUE(document->currentFigure->displayOn);
 }
 
 TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {

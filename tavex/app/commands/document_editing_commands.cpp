@@ -254,8 +254,16 @@ void ToggleOrigin(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdSceneChanged);
 }
 
-void ToggleActorLock(TUIDoc& document, const DocumentCommand&) {
-    gCurrentActor->SetLocked(!gCurrentActor->IsLocked());
+// A sleeve moves with the arm that it follows.
+bool IsActorLocked(const TUIDoc& document, const DocumentCommand&) {
+    return std::ranges::any_of(ActorsToKey(document, false), &actor::IsLocked);
+}
+
+void ToggleActorLock(TUIDoc& document, const DocumentCommand& command) {
+    const bool locks = !IsActorLocked(document, command);
+    const std::vector<actor*> parts = ActorsToKey(document, false);
+    if (!locks) std::ranges::for_each(parts, [](actor* part) { part->SetLocked(false); });
+    parts.back()->SetLocked(locks);
     document.DoCommand(cmdSceneChanged);
 }
 
@@ -483,7 +491,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdCreateMorph, Still | Actor, CreateMorph, 0, nullptr, IsDeformed},
     {cmdShowOrigin, Still | Actor, ToggleOrigin, 0, [](const TUIDoc&, auto&) { return gCurrentActor->showOrigin; },
      IsProp},
-    {cmdLockActor, Still | Actor, ToggleActorLock, 0, [](const TUIDoc&, auto&) { return gCurrentActor->IsLocked(); }},
+    {cmdLockActor, Still | Actor, ToggleActorLock, 0, IsActorLocked},
 };
 
 }  // namespace

@@ -1,5 +1,7 @@
 // Commands for whole figures, and those that put poses back as they were.
 
+#include <ranges>
+
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -19,6 +21,13 @@ namespace {
 
 using enum DocumentCommand::Needs;
 
+// Clothing alone has no pose.
+void ForFigureAndWearer(TUIDoc& document, void (*change)(figure*)) {
+    figure *const chosen = document.currentFigure, *const wearer = WearerOf(chosen);
+    change(wearer);
+    if (chosen != wearer) change(chosen);
+}
+
 // ---- Restoring ----
 
 void RestoreActor(actor* object) {
@@ -32,11 +41,13 @@ void RestoreFigure(figure* object) {
 }
 
 void RestoreCurrentActor(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [] { RestoreActor(gCurrentActor); });
+    ChangePose(document, [&] {
+        for (actor* part : std::views::reverse(ActorsToKey(document, false))) RestoreActor(part);
+    });
 }
 
 void RestoreCurrentFigure(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [&] { RestoreFigure(document.currentFigure); });
+    ChangePose(document, [&] { ForFigureAndWearer(document, RestoreFigure); });
 }
 
 void RestoreCamera(TUIDoc& document, const DocumentCommand&) {
@@ -64,11 +75,13 @@ void RestoreEverything(TUIDoc& document, const DocumentCommand&) {
 // ---- Values from the keys at the current frame ----
 
 void RefreshActor(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [] { gCurrentActor->RefreshChannels(); });
+    ChangePose(document, [&] {
+        for (actor* part : ActorsToKey(document, false)) part->RefreshChannels();
+    });
 }
 
 void RefreshFigure(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [&] { document.currentFigure->RefreshFromKeys(); });
+    ChangePose(document, [&] { ForFigureAndWearer(document, FigureRefreshFromKeys); });
 }
 
 void RefreshCamera(TUIDoc& document, const DocumentCommand&) {
@@ -182,8 +195,15 @@ void ToggleGenitalia(TUIDoc& document, const DocumentCommand&) {
     FinishChange(document);
 }
 
-void ToggleFigureLock(TUIDoc& document, const DocumentCommand&) {
-    document.currentFigure->SetLocked(!document.currentFigure->IsLocked());
+// Clothing moves with who wears it.
+bool IsFigureLocked(const TUIDoc& document, const DocumentCommand&) {
+    return document.currentFigure->IsLocked() || WearerOf(document.currentFigure)->IsLocked();
+}
+
+void ToggleFigureLock(TUIDoc& document, const DocumentCommand& command) {
+    const bool locks = !IsFigureLocked(document, command);
+    if (!locks) document.currentFigure->SetLocked(false);
+    WearerOf(document.currentFigure)->SetLocked(locks);
     document.DoCommand(cmdSceneChanged);
 }
 
@@ -243,9 +263,15 @@ bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
     return CountShownFigures(document) > 1 || props > 1;
 }
 
+// Whoever is hidden takes the clothes along, a garment only itself.
+bool HidesWithCurrent(const TUIDoc& document, figure* object) {
+    return object == document.currentFigure || WearerOf(object) == document.currentFigure;
+}
+
 void HideFigure(TUIDoc& document, const DocumentCommand&) {
     const std::string part = document.currentActor ? document.currentActor->internalName : "";
-    document.currentFigure->SetDisplayOn(false);
+    for (figure* object : document.figures)
+        if (HidesWithCurrent(document, object)) object->SetDisplayOn(false);
     figure* next = document.figures.Find([](const figure* object) { return object->displayOn; });
     document.SetCurrentFigure(next);
     document.RebuildFigurePopup();
@@ -262,7 +288,9 @@ void ShowFigures(TUIDoc& document, const DocumentCommand&) {
 }
 
 bool CanHideFigure(const TUIDoc& document, const DocumentCommand&) {
-    return document.currentFigure->displayOn && CountShownFigures(document) > 1;
+    bool leavesSome = false;
+    document.ForEachShownFigure([&](figure* object) { leavesSome |= !HidesWithCurrent(document, object); });
+    return document.currentFigure->displayOn && leavesSome;
 }
 
 bool AreFiguresHidden(const TUIDoc& document, const DocumentCommand&) {
@@ -301,8 +329,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdUseLimits, Still, ToggleLimits, 0, [](const TUIDoc&, auto&) { return gUseLimits; }},
     {cmdAutoBalance, Still, ToggleBalance, 0, [](const TUIDoc&, auto&) { return gDoBalance; }},
     {cmdHandLock, Still | Figure, ToggleHandLock, 0, [](const TUIDoc& document, auto&) { return document.handLockOn; }},
-    {cmdLockFigure, Still | Figure, ToggleFigureLock, 0,
-     [](const TUIDoc& document, auto&) { return document.currentFigure->IsLocked(); }},
+    {cmdLockFigure, Still | Figure, ToggleFigureLock, 0, IsFigureLocked},
     {cmdGenitalia, Still | Figure, ToggleGenitalia, 0, [](const TUIDoc&, auto&) { return gPreferences.genitalsOn; },
      [](const TUIDoc& document, auto&) { return !document.disableGenitals; }},
 

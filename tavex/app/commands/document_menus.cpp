@@ -5,6 +5,7 @@
 #include "tavex/app/commands/plugin_commands.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/ik_chains.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 namespace {
@@ -47,7 +48,7 @@ void TUIDoc::UpdateMenus() {
             if (command.isChecked) gBartender->Check(command.number, isOffered && command.isChecked(*this, command));
         }
     }
-    RebuildChainMenu(currentFigure);
+    RebuildChainMenu(WearerOf(currentFigure));
     UpdatePlugInMenus(!isPlaying);
 }
 

@@ -64,13 +64,17 @@ Vector3 TextureAt(int index, float u, float v) {
     return colour;
 }
 
+// Leaves, lashes, the floor at its rim: there only where the map says so.
+bool IsCutByMap(const MaterialRecord& material) {
+    return HasMap(material.transparencyIndex) && std::max(material.tMin, material.tMax) >= 1;
+}
+
 // How much light passes: least where the surface faces the eye, most where it turns away, or the other way round.
 float Transparency(const ShadingSetup& setup, const SurfacePoint& point, float facing) {
     const MaterialRecord& material = point.material;
     if (material.tMin == 0 && material.tMax == 0) return 0;
-    // Without maps, what is there only where its map says so would be gone: the floor with all shadows, leaves, lashes.
-    const bool isCutByMap = HasMap(material.transparencyIndex) && std::max(material.tMin, material.tMax) >= 1;
-    if (isCutByMap && !setup.useTexture) return 0;
+    // Without maps it would be gone, the floor with all shadows.
+    if (IsCutByMap(material) && !setup.useTexture) return 0;
     float passes = material.tMin + std::pow(std::abs(facing), material.tExpo) * (material.tMax - material.tMin);
     if (HasMap(material.transparencyIndex) && setup.useTexture && point.polygon.hasTexture) {
         passes *= 1 - Dot(TextureAt(material.transparencyIndex, point.u, point.v), {0.305f, 0.6f, 0.095f});
@@ -171,7 +175,10 @@ SampleColour ShadeSample(const ShadingSetup& setup, std::span<const Fragment> fr
         sample.coverage += weight * hidden;
         sample.substance += hidden;
         remaining -= hidden;
-        if (remaining < kInvisible) break;
+        // The floor fades into the background, not into what it hides in the view.
+        const ImagePolygon& polygon = *fragment.span->polygon;
+        const bool hidesAll = polygon.isFloor && IsCutByMap(*polygon.material->record);
+        if (remaining < kInvisible || hidesAll) break;
     }
     return sample;
 }

@@ -61,7 +61,7 @@ class PolygonBatch {
 
             const bool fromBehind = IsSeenFromBehind(i);
             if (fromBehind && source.isFloor) continue;
-            ImagePolygon polygon;
+            ImagePolygon polygon{.isFloor = source.isFloor};
             const std::span<const int32_t> tex = mesh.TexCorners(i);
             polygon.hasTexture = int(tex.size()) >= element.count;
             polygon.hasBasis = source.bumpFrames != nullptr;

@@ -28,7 +28,7 @@ struct ImageMaterial {
 struct ImagePolygon {
     std::span<const ImageCorner> corners;
     const ImageMaterial* material = nullptr;
-    bool hasTexture = false, hasBasis = false;
+    bool hasTexture = false, hasBasis = false, isFloor = false;
     float top = 0, bottom = 0;
 };
 

@@ -5,6 +5,7 @@
 #include "tavex/render/image/quickdraw_preview.h"
 #include "tavex/render/image/testing/image_fixture.h"
 #include "tavex/render/pixel_colors.h"
+#include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/geometry/testing/test_meshes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
@@ -80,18 +81,24 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
             .name = "skin", .KdColor = {red, 0, blue, 1}, .KsColor = {}, .tMin = clear, .tMax = clear};
     };
     MaterialRecord leaf = look(1, 0, 1);
-    leaf.transparencyIndex = 2;
+    leaf.transparencyIndex = gImageMaps.AddTextureMap("hole", "hole");
+    std::unique_ptr<TVLImage>& hole = gImageMaps.TextureMapAt(leaf.transparencyIndex)->image;
+    hole = std::make_unique<TVLImage>(1, 1, 32, true, VLImageMemory::Plain);
+    *hole->PixelMap().At<uint32_t>(0, 0) = 0;
     const struct {
         const char* what;
         MaterialRecord front, back;
         bool hasBack;
         Vector3 expected;
         uint32_t open;  // how much of the background shows
+        bool usesMaps = false, isFloor = false;
     } cases[] = {
         {"opaque in front", look(1, 0, 0), look(0, 1, 0), true, {255, 0, 0}, 0},
         {"half clear in front of opaque", look(1, 0, 0.5f), look(0, 1, 0), true, {127, 0, 127}, 0},
         {"half clear in front of the background", look(1, 0, 0.5f), look(0, 1, 0), false, {127, 51, 0}, 127},
         {"cut out by a map that is left out", leaf, look(0, 1, 0), true, {255, 0, 0}, 0},
+        {"cut out by a map", leaf, look(0, 1, 0), true, {0, 0, 255}, 0, true},
+        {"a hole in the floor hides what is below", leaf, look(0, 1, 0), true, {0, 102, 0}, 255, true, true},
     };
     const auto looksTheSame = [&](uint32_t pixel, uint32_t background) {
         const uint32_t own = WithoutBackground(pixel, background);
@@ -104,9 +111,10 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
         subjects.emplace_back(Square(2, 1), c.front);
         std::vector<ImageMesh> meshes;
         for (Subject& subject : subjects) meshes.push_back(subject.Seen(eye));
+        meshes.back().isFloor = c.isFloor;
         PictureReceiver receiver;
         ShadingSetup setup = SetupFor(eye, lights);
-        setup.useTexture = false;
+        setup.useTexture = c.usesMaps;
         ASSERT_TRUE(MakeImage(meshes, setup, {.width = 80, .height = 60, .background = {0, 0.4f, 0}}, receiver));
         const uint32_t middle = receiver.picture.At(40, 30), corner = receiver.picture.At(0, 0);
         EXPECT_LT(Length(colour(middle) - c.expected), 4) << c.what;
@@ -115,6 +123,7 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
         EXPECT_EQ(receiver.background, 0x006600u);
         EXPECT_TRUE(looksTheSame(middle ^ 0xFF000000, receiver.background)) << c.what;
     }
+    hole = nullptr;
     for (uint32_t covered = 0; covered < 256; covered += 5)
         EXPECT_TRUE(looksTheSame(covered << 24 | 0xFFB040, 0x20B0FF)) << "a highlight on clear glass, " << covered;
 }

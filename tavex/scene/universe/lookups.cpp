@@ -3,6 +3,7 @@
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
@@ -149,6 +150,19 @@ figure* WearerOf(figure* object) {
 }
 
 OnWearer::OnWearer(CUniverse& scene) : chosen(scene.currentFigure, ObjectRef<figure>(WearerOf(scene.currentFigure))) {}
+
+CChannel* ChannelToSet(CChannel* channel) {
+    const int32_t id = channel ? channel->channelId : 0;
+    const bool poses = (id >= kRotateXId && id <= kTranslateZId) || (channel && channel->IsRelative());
+    if (!poses || !channel->owner || !channel->owner->scene) return channel;
+    for (int layers = channel->owner->scene->figures.GetCount(); layers > 0; --layers) {
+        actor* const target = channel->owner->conformingTarget;
+        CChannel* const followed = target ? target->FindChannelById(id) : nullptr;
+        if (!followed) break;
+        channel = followed;
+    }
+    return channel;
+}
 
 std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure) {
     std::vector<actor*> found;

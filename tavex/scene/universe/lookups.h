@@ -12,6 +12,7 @@
 #include "tavex/scene/globals.h"
 
 class actor;
+class CChannel;
 class CUniverse;
 class camera;
 class figure;
@@ -44,6 +45,9 @@ class OnWearer {
   private:
     Restoring<ObjectRef<figure>> chosen;
 };
+
+// Where a parameter is set: what poses a sleeve, at the arm that it follows. Its sizes and shapes are its own.
+CChannel* ChannelToSet(CChannel* channel);
 
 // Whose keys a command is about: the current actor, with wholeFigure also all of the current figure. Clothing brings
 // along what it has its pose from: the part that a sleeve follows, or all of who wears it.

@@ -10,6 +10,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/animation/button_strips.h"
 #include "tavex/ui/animation/parameter_graph_view.h"
 #include "tavex/ui/manager/manager.h"
@@ -200,7 +201,7 @@ void CParmGraphWindow::FillPopup() {
 }
 
 void CParmGraphWindow::SetChannel(CChannel* shown) {
-    view->SetChannel(shown);
+    view->SetChannel(ChannelToSet(shown));
     const auto place = std::ranges::find_if(listed, [shown](const auto& each) { return each == shown; });
     popup->Menu()->SelectItem(place == listed.end() ? int16_t(0) : int16_t(place - listed.begin() + 1));
     Refresh(true);
@@ -227,7 +228,7 @@ void CParmGraphWindow::Rescale(bool showAll) {
 void CParmGraphWindow::FollowCurrentActor() {
     if (!gCurrentActor || view->IsDragging() || gAnimationPlaying) return;
     if (gCurrentActor.Get() != GetActor()) return SetActor(gCurrentActor);
-    if (object->CurrentChannel() != GetChannel()) SetChannel(object->CurrentChannel());
+    if (ChannelToSet(object->CurrentChannel()) != GetChannel()) SetChannel(object->CurrentChannel());
 }
 
 // While the animation plays only the line of the current frame moves.

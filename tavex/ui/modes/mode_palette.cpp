@@ -12,6 +12,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette_panes.h"
@@ -267,22 +268,21 @@ void CModes::RefreshWindow() {
 
 void CModes::LoadParameterDials(PointerListOf<CChannel>* channels, actor* shown) {
     dialActor = shown;
-    const bool isSameList =
-        !dialChannels.empty() && channels && dialChannels[0] && channels->Contains(dialChannels[0].Get());
+    const ObjectRef<CChannel> first = dialChannels.empty() ? nullptr : dialChannels[0];
     dialChannels.clear();
     dialChannel = nullptr;
-    if (!isSameList) firstDial = 0;
     const TUIDoc* document = OpenDocument();
     if (channels) {
-        for (CChannel* channel : *channels) {
-            if (channel->IsHidden()) continue;
+        for (CChannel* own : *channels) {
+            CChannel* const channel = ChannelToSet(own);
+            if (own->IsHidden() || channel->IsHidden()) continue;
             const bool moves = channel->channelId >= kTranslateXId && channel->channelId <= kTranslateZId;
             if (moves && document && document->currentCamera)
                 channel->SetTrackingScale(0.2f * document->currentCamera->pixelSize);
             dialChannels.emplace_back(channel);
         }
     }
-    if (firstDial >= int32_t(dialChannels.size())) firstDial = 0;
+    if (!std::ranges::count(dialChannels, first) || firstDial >= int32_t(dialChannels.size())) firstDial = 0;
     if (mode == kCameraMode) UpdateToolButtons();
     ShowPage();
 }

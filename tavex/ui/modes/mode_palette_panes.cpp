@@ -12,6 +12,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/dialogs/parameter_value_dialog.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/color_picker.h"
@@ -52,6 +53,14 @@ constexpr struct {
 
 float FactorOf(const CChannel& channel) {
     return kUnits[size_t(UnitOfDial(channel))].factor;
+}
+
+// So that the graph shows it, also when a sleeve is chosen and the arm turns.
+void MakeCurrent(CChannel& channel) {
+    channel.owner->SetCurrentChannel(&channel);
+    actor* const shown = gModes->DialActor();
+    const auto isSetThere = [&](CChannel* own) { return ChannelToSet(own) == &channel; };
+    if (CChannel* own = shown ? shown->channels.Find(isSetThere) : nullptr) shown->SetCurrentChannel(own);
 }
 
 // The dials of a hand only turn the fingers while they are dragged.
@@ -102,7 +111,7 @@ float RawValueOf(CChannel& channel) {
 
 bool TurnDial(CPane& pane, CChannel& channel, Point where) {
     if (!channel.owner || !gModes->SelectDialChannel(&channel)) return false;
-    channel.owner->SetCurrentChannel(&channel);
+    MakeCurrent(channel);
     pane.TrackMouse(ParameterTask(), where, kAnywhere);
     gModes->ReleaseDialSelection();
     pane.Prepare();
@@ -133,7 +142,7 @@ void AskForDialSettings(CChannel& channel) {
     if (wanted.sensitivity != present.sensitivity) channel.SetTrackingScale(wanted.sensitivity / unit);
     if (!wanted.name.empty()) channel.SetDisplayName(std::string_view(wanted.name).substr(0, 31));
     if (wanted.value != present.value) SetAsByDrag(channel, wanted.value / unit);
-    channel.owner->SetCurrentChannel(&channel);
+    MakeCurrent(channel);
     FinishDialChange(*document, channel);
     if (answer == cmdGraph) gTavex->DoCommand(cmdGraph);
 }
