@@ -960,11 +960,12 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
 TEST_F(Content, PulloversAndJacketsCoverWhatIsWornBelowThem) {
     const struct {
         const char *name, *below, *above;
-    } cases[] = {{"Standard Figure", "Man's Shirt", "Man's Jacket"},
-                 {"Heavy Figure", "Heavy Man's Shirt", "Heavy Man's Jacket"},
-                 {"Woman", "Woman's Shirt", "Woman's Pullover"},
-                 {"Woman", "Woman's Pullover", "Woman's Jacket"}};
-    for (const auto& [name, below, above] : cases) {
+        int most;
+    } cases[] = {{"Standard Figure", "Man's Shirt", "Man's Jacket", 5},
+                 {"Heavy Figure", "Heavy Man's Shirt", "Heavy Man's Jacket", 5},
+                 {"Woman", "Woman's Shirt", "Woman's Pullover", 30},  // collar and cuffs show
+                 {"Woman", "Woman's Pullover", "Woman's Jacket", 30}};
+    for (const auto& [name, below, above, most] : cases) {
         Studio studio(name);
         figure* const body = studio.scene.currentFigure;
         for (const char* garment : {below, above}) {
@@ -977,8 +978,8 @@ TEST_F(Content, PulloversAndJacketsCoverWhatIsWornBelowThem) {
         for (const char* pose : {"Everyday/Arms Out", "Everyday/Relaxed", "Moving/Walking"}) {
             studio.Apply(std::string("pose/") + pose + ".tv2");
             for (float yaw : {0.0f, 180.0f}) {
-                studio.Aim(0.2f, -4, yaw, {0, 0.53f, 0});  // the trunk; sleeves show what they line
-                EXPECT_LE(CountGlowing(studio.Draw(200, 200)), 60) << above << " " << pose << " " << yaw;
+                studio.Aim(0.27f, -4, yaw, {0, 0.49f, 0});
+                EXPECT_LE(CountGlowing(studio.Draw(200, 200)), most) << above << " " << pose << " " << yaw;
             }
         }
     }

@@ -227,23 +227,18 @@ void CAnimController::RetimeRange(int fromStart, int fromEnd, int toStart, int t
     if (!gCurrentActor) return;
 
     // Channels may share a track, which must move only once: every track is made ready before the first one moves.
-    PointerListOf<actor> concerned;
-    if (gCurrentActor->figure) {
-        concerned = gCurrentActor->figure->actors;
-    } else {
-        concerned.Append(gCurrentActor);
-    }
+    const bool wholeFigure = gCurrentActor->figure;
     const auto forEachTrack = [&](auto change) {
-        for (actor* object : concerned) {
+        ForEachActorConcerned(wholeFigure, [&](actor* object) {
             for (CChannel* channel : object->channels) {
                 if (channel->track) change(*channel->track);
             }
             object->Invalidate();
-        }
+        });
     };
     forEachTrack([](CKeyTrack& track) { track.ClearFlag4(); });
     forEachTrack([&](CKeyTrack& track) { track.RetimeRange(fromStart, fromEnd, toStart, toEnd); });
-    gCurrentActor->figure ? RefreshFigureTracks() : RefreshActorTracks();
+    wholeFigure ? RefreshFigureTracks() : RefreshActorTracks();
 }
 
 void CAnimController::RefreshActorTracks() {

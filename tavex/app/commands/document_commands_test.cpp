@@ -152,6 +152,10 @@ TEST_F(DocumentCommands, TheDialsOfAChosenGarmentPoseWhoWearsIt) {
         Do(restore);
         EXPECT_EQ(dial(kRotateXId)->GetValue(), 0);
     }
+
+    dial(kRotateXId)->SetValue(30);
+    for (const int32_t command : {int32_t(cmdCopy), int32_t(cmdRestoreActor), int32_t(cmdPaste)}) Do(command);
+    EXPECT_EQ(dial(kRotateXId)->GetValue(), 30);
 }
 
 // A click on a dressed person chooses a garment.
@@ -521,13 +525,16 @@ TEST_F(DocumentCommands, SidesWithDifferentIKKeepTheirPose) {
     EXPECT_EQ(Value("lShldr", kRotateXId), before);
 }
 
-TEST_F(DocumentCommands, WristsStayWholeWhenInverseKinematicsTakesTheHands) {
+TEST_F(DocumentCommands, WristsStayWholeWhenInverseKinematicsTakesAndLeavesTheHands) {
+    const Restoring limits(gUseLimits, true);
     ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
     const auto arms = [&] { return SkinOf({"lForeArm", "lHand", "rForeArm", "rHand"}); };
     const std::vector<Vector3> before = arms();
     figure& person = *document->currentFigure;
     for (size_t i = 0; i < person.chains.size(); ++i)
         if (!person.chains[i]->IsOn()) person.BakeChainRange(int(i), -1, -1);
+    EXPECT_LT(Farthest(arms(), before), 0.002f);
+    for (size_t i = 0; i < person.chains.size(); ++i) person.BakeChainRange(int(i), -1, -1);
     EXPECT_LT(Farthest(arms(), before), 0.002f);
 }
 

@@ -316,7 +316,7 @@ bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {
 }
 
 void PointAt(TUIDoc& document, const DocumentCommand&) {
-    actor* const pointer = gCurrentActor;
+    actor* const pointer = ActorsToKey(document, false).back();  // in a sleeve, the arm
     CChooseActor dialog;
     dialog.Init(&document, document, pointer, {.lights = true, .cameras = true, .offersNone = true});
     if (dialog.RunModal() == cmdCancel) return;
@@ -324,6 +324,7 @@ void PointAt(TUIDoc& document, const DocumentCommand&) {
     if (dialog.ChosenActor() == before) return;
     document.ForgetUndo();
     dialog.ChosenActor() ? pointer->SetPointAtTarget(dialog.ChosenActor()) : ActorStopPointing(pointer);
+    document.SelectActor(pointer, true);  // which has the dial for it
     document.DoCommand(cmdShowParameters);
     FinishChange(document);
 }

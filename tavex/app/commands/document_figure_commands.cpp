@@ -22,10 +22,8 @@ namespace {
 using enum DocumentCommand::Needs;
 
 // Clothing alone has no pose.
-void ForFigureAndWearer(TUIDoc& document, void (*change)(figure*)) {
-    figure *const chosen = document.currentFigure, *const wearer = WearerOf(chosen);
-    change(wearer);
-    if (chosen != wearer) change(chosen);
+void ForFigureAndWearer(const TUIDoc& document, void (*change)(figure*)) {
+    std::ranges::for_each(std::views::reverse(ChosenAndWearer(document)), change);
 }
 
 // ---- Restoring ----
@@ -226,10 +224,10 @@ void Conform(TUIDoc& document, const DocumentCommand&) {
 }
 
 void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
+    const figure& child = *WearerOf(document.currentFigure);
     CFigParentDlog dialog;
-    dialog.Init(&document, document);
+    dialog.Init(&document, document, &child);
     if (dialog.RunModal() == cmdCancel) return;
-    const figure& child = *document.currentFigure;
     if (!dialog.Chosen() || !child.root) return;
     document.ChangeParent(*child.root, dialog.Chosen(), false);
     document.SelectActor(child.defaultPick, true);

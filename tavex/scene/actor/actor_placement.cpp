@@ -116,7 +116,7 @@ bool HaveMovedApart(const actor* a, const actor* b, CAnimController& time) {
     };
     const Matrix4 now = placeOfOther();
     time.SetCurrentFrame(0, false, false);
-    scene->UpdateAll(true, true, true);
+    scene->UpdateAndSolve();
     const Matrix4 first = placeOfOther();
     time.SetCurrentFrame(frame, false, false);
     constexpr float kSame = 1e-5f;
@@ -179,7 +179,7 @@ void actor::KeepWorldUnder(actor* newParent) {
     for (const int frame : frames) {
         turnAxes(axesBefore);  // in which this key was set
         controller->SetCurrentFrame(float(frame), false, false);
-        if (scene) scene->UpdateAll(true, true, true);
+        if (scene) scene->UpdateAndSolve();      // a hand may not reach where its keys want it
         if (frame > 0) rotationAngles = angles;  // they go on from the key before, or it would spin between the two
         reexpress();
         angles = rotationAngles;

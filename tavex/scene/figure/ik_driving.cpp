@@ -447,12 +447,17 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
     {
         const Restoring batch(gBatchUpdate, true);
         PrepareBakeKeys(chain);
-        if (chain->Goal()) SetRotationClamping(chain->Goal(), true);
+        // The limits are for the angles that the goal gets at its limb, not for those that it has had.
+        const auto limitGoal = [chain](bool on) {
+            if (chain->Goal()) SetRotationClamping(chain->Goal(), on);
+        };
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
+            limitGoal(false);
             scene->UpdateAll(true, true, true);
             SolveChains(chain);
             ReleaseInkyGoals(chain, keepGoal);
+            limitGoal(true);
             BakeWithGoalFrom(chain, goalAngles);
             AttachInkyGoals(chain);
         });

@@ -243,6 +243,19 @@ TEST_F(FigureIk, AHandThatIsCarriedKeepsItsWayWithoutTheChain) {
     EXPECT_LT(Length(handNow() - raised), 0.01f);
 }
 
+TEST_F(FigureIk, WhatAHandTakesStaysInPlaceWhereTheArmIsTooShort) {
+    actor* const cup = person.NewActor("cup", person.root, kPropType);
+    cup->CreateStandardChannels();
+    SwitchOn();
+    person.scene.animController->SetCurrentFrame(10, false, false);
+    MoveHand({0.3f, 0.2f, 0});
+    ASSERT_TRUE(arm->outOfReach);
+    const Vector3 before = Place(cup);
+    cup->SetParent(hand, true);
+    Solve();
+    EXPECT_LT(Length(Place(cup) - before), 0.001f);
+}
+
 TEST_F(FigureIk, SwitchingTakesNoKeysFromAnotherFigure) {
     person.AddFigure();
     person.scene.animController->SetCurrentFrame(10, false, false);

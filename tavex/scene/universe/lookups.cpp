@@ -131,8 +131,8 @@ actor* CUniverse::FindActorByDisplayName(std::string_view name) const {
 }
 
 actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name) {
-    for (const figure* object : {scene.currentFigure.Get(), WearerOf(scene.currentFigure)})
-        if (actor* part = object ? object->PartNamed(BaseName(name)) : nullptr) return part;
+    for (const figure* object : ChosenAndWearer(scene))
+        if (actor* part = object->PartNamed(BaseName(name))) return part;
     return FindByBaseName(scene.actors, BaseName(name));
 }
 
@@ -147,6 +147,12 @@ figure* WearerOf(figure* object) {
         object = part->conformingTarget->figure;
     }
     return object;
+}
+
+std::vector<figure*> ChosenAndWearer(const CUniverse& scene) {
+    figure *const chosen = scene.currentFigure, *const wearer = WearerOf(chosen);
+    if (!chosen) return {};
+    return wearer == chosen ? std::vector{chosen} : std::vector{chosen, wearer};
 }
 
 OnWearer::OnWearer(CUniverse& scene) : chosen(scene.currentFigure, ObjectRef<figure>(WearerOf(scene.currentFigure))) {}
@@ -166,14 +172,9 @@ CChannel* ChannelToSet(CChannel* channel) {
 
 std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure) {
     std::vector<actor*> found;
-    const auto takeAll = [&](const figure* person) {
-        if (person) std::ranges::copy(person->actors, std::back_inserter(found));
-    };
-    if (wholeFigure) {
-        figure *const chosen = scene.currentFigure, *const wearer = WearerOf(chosen);
-        takeAll(chosen);
-        if (wearer != chosen) takeAll(wearer);
-    }
+    if (wholeFigure)
+        for (const figure* object : ChosenAndWearer(scene))
+            std::ranges::copy(object->actors, std::back_inserter(found));
     for (actor* part = gCurrentActor; part && !std::ranges::count(found, part); part = part->conformingTarget)
         found.push_back(part);
     return found;

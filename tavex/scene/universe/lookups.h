@@ -37,6 +37,9 @@ actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name);
 // have their own.
 figure* WearerOf(figure* object);
 
+// The current figure, and who wears it: both, when it is clothing.
+std::vector<figure*> ChosenAndWearer(const CUniverse& scene);
+
 // While it lives, who wears the current figure is the current one.
 class OnWearer {
   public:

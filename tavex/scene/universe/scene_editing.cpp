@@ -235,8 +235,8 @@ void CUniverse::ReduceOrResampleKeys(int scope, int operation, int step, int sta
         operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, behind, step);
         Notify(cmdBodyPartMoved);
     };
-    if (scope == kCurrentActor && currentActor) thinActor(currentActor);
-    if (scope == kCurrentFigure && currentFigure) thinFigure(currentFigure);
+    if (scope == kCurrentActor) std::ranges::for_each(ActorsToKey(*this, false), thinActor);
+    if (scope == kCurrentFigure) std::ranges::for_each(ChosenAndWearer(*this), thinFigure);
     if (scope == kEverything) {
         actors.ForEach(thinActor);
         figures.ForEach(thinFigure);

@@ -5,7 +5,9 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/key_track.h"
+#include "tavex/scene/figure/figure.h"
 #include "tavex/scene/movie_size.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/number_fields.h"
 
 // ---- Size and length ----
@@ -98,8 +100,9 @@ void CInterpParms::StoreValues(const Values& values) {
 void CRetimeDlog::DefaultValues(Values& values) {
     values = {1, time->FrameCount(), 1, time->FrameCount()};
     for (const auto& frame : kValues) SetRange(frame.item, 1, time->FrameCount());
-    if (gCurrentActor)
-        SetItem(kWhose, gCurrentActor->figure ? gCurrentActor->figure->displayName : gCurrentActor->displayName);
+    if (!gCurrentActor) return;
+    const figure* const person = WearerOf(gCurrentActor->figure);
+    SetItem(kWhose, person ? person->displayName : gCurrentActor->displayName);
 }
 
 bool CRetimeDlog::Validate() {

@@ -1,6 +1,7 @@
 #include "tavex/ui/animation/key_clipboard.h"
 
 #include <list>
+#include <ranges>
 
 #include "platform/clipboard.h"
 #include "platform/memory.h"
@@ -13,6 +14,7 @@
 #include "tavex/scene/channels/key_track.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/command_numbers.h"
 
 CKeyClipboard gKeyClipboard;
@@ -267,10 +269,10 @@ void TUIDoc::CopyCurrentValues() const {
     if (!gCurrentActor) return;
     const int frame = int(animController->CurrentFrame());
     std::string text;
-    for (const CChannel* channel : gCurrentActor->channels) {
+    for (CChannel* channel : gCurrentActor->channels) {
         if (channel->IsHidden()) continue;
         const bool isFound = FindParameter(*gCurrentActor, channel->displayName) == channel;
-        WriteKeyLine(*channel, isFound ? channel->displayName : channel->internalName, frame, 0, text);
+        WriteKeyLine(*ChannelToSet(channel), isFound ? channel->displayName : channel->internalName, frame, 0, text);
     }
     CKeyClipboard::PutText(text);
 }
@@ -282,11 +284,11 @@ void TUIDoc::PasteCurrentValues() {
     BeginUndoStep();
     const int frame = int(animController->CurrentFrame());
     for (Line line; ReadLine(text, line);) {
-        CChannel* channel = FindParameter(*object, line.parameter);
+        CChannel* const channel = ChannelToSet(FindParameter(*object, line.parameter));
         if (!channel) continue;
         channel->SetValue(line.value);
         TakeInterpolation(*channel, frame, line.flags);
     }
-    UpdateActor(object);
+    for (actor* part : std::views::reverse(ActorsToKey(*this, false))) UpdateActor(part);
     FinishChange(*this);
 }

@@ -130,7 +130,8 @@ void TUITimePane::DrawNames(const Places& places) {
     for (int i = firstRow; i < end; ++i) {
         const Row& row = rows[i];
         const int top = TopOf(i), bottom = TopOf(i + 1);
-        const bool isCurrent = i == current || (row.object && !row.channel && row.object == gCurrentActor);
+        const bool isCurrent =
+            i == current || (current >= 0 && row.object && !row.channel && row.object == rows[current].object);
         if (i == current)
             Fill({ToShort(top), places.names.left, ToShort(bottom), places.names.right}, host::look::kRowWithIcons);
 

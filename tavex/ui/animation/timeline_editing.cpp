@@ -245,8 +245,10 @@ void TUITimePane::ClickKeys(Point where, int16_t modifiers) {
 }
 
 void TUITimePane::SetSelection(int frame, int row) {
+    const bool isOtherFrame = int(Time()->CurrentFrame()) != frame;
+    Time()->SetCurrentFrame(float(frame), false, false);  // where another element then shows itself
     SelectRow(row);
-    if (int(Time()->CurrentFrame()) != frame) Time()->GoToFrame(frame);
+    if (isOtherFrame) Time()->GoToFrame(frame);
     FollowCurrent();
     if (rows[row].isOpen) {
         block = {row, row, frame, frame};

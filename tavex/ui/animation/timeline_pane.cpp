@@ -12,6 +12,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/key_clipboard.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -171,17 +172,21 @@ int TUITimePane::LastRowBelow(int row) const {
 }
 
 int TUITimePane::CurrentRow() {
-    const actor* object = gCurrentActor;
-    if (!object) return -1;
-    const CChannel* channel = gCurrentActor->CurrentChannel();
-    int found = -1;
-    for (int row = 0; const Row& each : ListRows()) {
-        if (each.channel && each.channel == channel) return row;
-        if (each.object == object && !each.channel) found = row;
-        if (each.IsFigure() && !each.isOpen && each.person->root == object) found = row;
-        ++row;
+    ListRows();
+    if (!gCurrentActor || !Document()) return -1;
+    CChannel* const channel = gCurrentActor->CurrentChannel();
+    const CChannel* const followed = ChannelToSet(channel);
+    for (const actor* object : ActorsToKey(*Document(), false)) {
+        int found = -1;
+        for (int row = 0; const Row& each : rows) {
+            const bool isCurrent = !each.channel || each.channel == channel || each.channel == followed;
+            const bool isClosedFigure = each.IsFigure() && !each.isOpen && each.person->root == object;
+            if ((each.object == object && isCurrent) || isClosedFigure) found = row;
+            ++row;
+        }
+        if (found >= 0) return found;
     }
-    return found;
+    return -1;
 }
 
 void TUITimePane::ToggleRow(int row) {

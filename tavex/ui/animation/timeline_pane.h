@@ -46,7 +46,8 @@ class TUITimePane : public CPane {
 
     // Of the scene as it is now. The rows hold its objects: ask again after every change.
     const std::vector<Row>& ListRows();
-    int CurrentRow();  // of the current parameter, or of its element; -1 when a closed figure hides it
+    // Of the current parameter, or of its element; -1 when a closed figure hides it. What hides a sleeve shows the arm.
+    int CurrentRow();
     void ToggleRow(int row);
     void ResetRowStates();    // only the first figure is open
     bool SelectRow(int row);  // makes what it shows current in the scene; true when that has changed

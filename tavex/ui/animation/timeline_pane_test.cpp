@@ -131,6 +131,7 @@ TEST_F(TimeLine, ButtonsReachTheArmInAChosenSleeve) {
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     document->currentFigure->ConformTo(&wearer);
     document->SelectActor(Part("lShldr"), false);
+    EXPECT_EQ(pane->ListRows()[pane->CurrentRow()].object, wearer.PartNamed("lShldr")) << "its keys are there";
     const auto keys = [&](std::string_view part) {
         Frames frames;
         for (const KeyRecord& key : wearer.PartNamed(part)->FindChannelById(kRotateXId)->track->Keys())
@@ -152,6 +153,14 @@ TEST_F(TimeLine, ButtonsReachTheArmInAChosenSleeve) {
         gTavex->DoCommand(cmdUndo);
         for (const auto& found : {keys("lShldr"), keys("lShin"), Keys("lShldr", kRotateXId)})
             EXPECT_EQ(found, Frames({0})) << wholeFigure;
+    }
+
+    wearer.PartNamed("lShldr")->FindChannelById(kRotateXId)->SetValueAtFrame(40, 15);
+    time->RetimeRange(0, 15, 0, 20);
+    EXPECT_EQ(keys("lShldr"), Frames({0, 20}));
+    for (const int scope : {1, 2}) {
+        document->ReduceOrResampleKeys(scope, 2, 10 / scope, 0, 20);
+        EXPECT_EQ(keys("lShldr").size(), 1 + size_t(2 * scope));
     }
 }
 

@@ -121,8 +121,7 @@ void CChooseParent::Init(CDirectorOwner* chief, CUniverse& scene, const actor* c
     Show(chief, scene, kParents, [child](const actor* object) { return !Follows(object, child); });
 }
 
-void CFigParentDlog::Init(CDirectorOwner* chief, CUniverse& scene) {
-    const figure* child = scene.currentFigure;
+void CFigParentDlog::Init(CDirectorOwner* chief, CUniverse& scene, const figure* child) {
     Show(chief, scene, kParents, [child](const actor* object) { return !Follows(object, child); });
 }
 

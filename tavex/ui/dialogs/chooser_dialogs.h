@@ -92,14 +92,14 @@ class CChooseParent : public CActorListDialog<x_CChooseParent> {
     bool BendsWithParent() const { return GetValues().bends; }
 };
 
-// What the current figure hangs on.
+// What a figure hangs on.
 struct x_CFigParentDlog : WithoutValues {
     static constexpr ViewName kView = {"FigParentDlog", 296};
     enum { kList = 4 };
 };
 class CFigParentDlog : public CActorListDialog<x_CFigParentDlog> {
   public:
-    void Init(CDirectorOwner* supervisor, CUniverse& scene);
+    void Init(CDirectorOwner* supervisor, CUniverse& scene, const figure* child);
 };
 
 // Marks the nodes of a tree that an operation covers. The tree stays the caller's.

@@ -66,7 +66,7 @@ TEST_F(Dialogs, NothingGoesInACircle) {
     for (const bool isInCircle : {false, true}) {
         if (isInCircle) view->SetPointAtTarget(head);
         CFigParentDlog parent;
-        parent.Init(document, *document);
+        parent.Init(document, *document, document->currentFigure);
         EXPECT_EQ(isOffered(parent), !isInCircle);
     }
 }
