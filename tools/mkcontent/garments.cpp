@@ -100,5 +100,25 @@ BodyMesh SewSkirt(const BodyTable& body) {
     }
     const BodyMesh::Corner centre = add(middle, 0);
     for (size_t i = 0; i < kAround; ++i) skirt.faces.push_back({{above[i + 1], above[i], centre}, part, material});
+
+    // Stout thighs cross the middle. When one is before the other, they would come through there: each has a lining on
+    // its inner side, which goes with it.
+    constexpr double kLiningTop = 84, kLiningEnd = 60, kLiningRow = 3, kLiningRoom = 0.4;
+    constexpr int kLiningColumns = 12;
+    for (const bool isRight : {false, true}) {
+        std::vector<BodyMesh::Corner> upper;
+        for (double y = kLiningTop; y >= kLiningEnd; y -= kLiningRow) {
+            std::vector<BodyMesh::Corner> row;
+            for (int i = 0; i <= kLiningColumns; ++i) {
+                const double angle = Radians(Mix(-80, 80, double(i) / kLiningColumns));
+                const Vec way = {-std::cos(angle), 0, std::sin(angle)};
+                const Vec place = field.Cast({9, y, 0}, way, kArmMask) + way * kLiningRoom;
+                row.push_back(add(isRight ? Mirrored(place) : place, double(i) / kLiningColumns));
+            }
+            if (isRight) std::ranges::reverse(row);
+            if (!upper.empty()) skirt.AddStrip(row, upper, skirt.PartNumber(isRight ? "rThigh" : "lThigh"), material);
+            upper = row;
+        }
+    }
     return skirt;
 }
