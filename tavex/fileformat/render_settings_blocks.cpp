@@ -246,6 +246,7 @@ constexpr auto kRenderKeywords = KeywordTable<CSceneRenderer>({
      }},
     {"newWinWidth", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinWidth, 1, kLargestImageSide); }},
     {"newWinHeight", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinHeight, 1, kLargestImageSide); }},
+    {"newWinOwnShape", [](SceneReader& in, CSceneRenderer&) { in.Read(newWinHasOwnShape); }},
     {"newWinDPI", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinDPI, 1, 100'000); }},
 });
 
@@ -266,5 +267,7 @@ void WriteRenderDefaults(const CSceneRenderer& renderer, SceneWriter& out) {
                          : renderer.renderOver == RenderOver::Black ? "black"
                                                                     : "bgcolor");
     out("\n\ttoNewWindow ", renderer.toNewWindow, "\n\tnewWinWidth ", newWinWidth, "\n");
-    out("\tnewWinHeight ", newWinHeight, "\n\tnewWinDPI ", newWinDPI, "\n\t}\n");
+    out("\tnewWinHeight ", newWinHeight, "\n\tnewWinDPI ", newWinDPI, "\n");
+    if (newWinHasOwnShape) out("\tnewWinOwnShape 1\n");
+    out("\t}\n");
 }

@@ -178,7 +178,7 @@ TEST_F(DocumentCommands, WhoeverWearsAChosenGarmentIsLocked) {
     EXPECT_FALSE(shirt.IsLocked() || wearer.IsLocked()) << "locked by an older version";
 }
 
-TEST_F(DocumentCommands, WhoIsHiddenTakesTheClothesAlong) {
+TEST_F(DocumentCommands, WhoIsHiddenOrDeletedTakesTheClothesAlong) {
     figure& wearer = *document->currentFigure;
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     figure& shirt = *document->currentFigure;
@@ -193,7 +193,12 @@ TEST_F(DocumentCommands, WhoIsHiddenTakesTheClothesAlong) {
     document->SetCurrentFigure(&wearer);
     Do(cmdHideFigure);
     EXPECT_FALSE(wearer.displayOn || shirt.displayOn);
-    EXPECT_TRUE(document->currentFigure->displayOn);
+    figure* const other = document->currentFigure;
+    EXPECT_TRUE(other->displayOn);
+    document->SetCurrentFigure(&wearer);
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(document->figures.GetCount(), 1);
+    EXPECT_EQ(document->currentFigure, other);
 }
 
 TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {

@@ -261,15 +261,9 @@ bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
     return CountShownFigures(document) > 1 || props > 1;
 }
 
-// Whoever is hidden takes the clothes along, a garment only itself.
-bool HidesWithCurrent(const TUIDoc& document, figure* object) {
-    return object == document.currentFigure || WearerOf(object) == document.currentFigure;
-}
-
 void HideFigure(TUIDoc& document, const DocumentCommand&) {
     const std::string part = document.currentActor ? document.currentActor->internalName : "";
-    for (figure* object : document.figures)
-        if (HidesWithCurrent(document, object)) object->SetDisplayOn(false);
+    for (figure* object : WithClothes(*document.currentFigure)) object->SetDisplayOn(false);
     figure* next = document.figures.Find([](const figure* object) { return object->displayOn; });
     document.SetCurrentFigure(next);
     document.RebuildFigurePopup();
@@ -286,9 +280,8 @@ void ShowFigures(TUIDoc& document, const DocumentCommand&) {
 }
 
 bool CanHideFigure(const TUIDoc& document, const DocumentCommand&) {
-    bool leavesSome = false;
-    document.ForEachShownFigure([&](figure* object) { leavesSome |= !HidesWithCurrent(document, object); });
-    return document.currentFigure->displayOn && leavesSome;
+    const auto hidden = std::ranges::count_if(WithClothes(*document.currentFigure), &figure::displayOn);
+    return document.currentFigure->displayOn && CountShownFigures(document) > hidden;
 }
 
 bool AreFiguresHidden(const TUIDoc& document, const DocumentCommand&) {

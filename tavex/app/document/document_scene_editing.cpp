@@ -184,8 +184,10 @@ void TUIDoc::DeleteCurrentActor(bool ask) {
 }
 
 void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
-    figure* object = currentFigure;
-    if (!object || (!dontAsk && !AskToDelete(object->displayName, Deleted::Here))) return;
+    if (!currentFigure) return;
+    const std::vector<figure*> leaving = dontAsk ? std::vector{currentFigure.Get()} : WithClothes(*currentFigure);
+    const Deleted what = leaving.size() > 1 ? Deleted::Dressed : Deleted::Here;
+    if (!dontAsk && !AskToDelete(currentFigure->displayName, what)) return;
 
     ForgetUndo();
     const std::string part = gCurrentActor && gCurrentActor == gLastBodyPart ? gCurrentActor->internalName : "";
@@ -193,11 +195,14 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
     {
         const Restoring quiet(gBatchUpdate, true);
         InvalidateCaches();
-        gTavex->CloseGraphWindowsOfFigure();
         SelectActor(nullptr, false);
-        LeaveCarried(*this, *object, !dontAsk);
-        SetCurrentFigure(nullptr);
-        delete object;
+        for (figure* object : leaving) {
+            SetCurrentFigure(object);
+            gTavex->CloseGraphWindowsOfFigure();
+            LeaveCarried(*this, *object, !dontAsk);
+            SetCurrentFigure(nullptr);
+            delete object;
+        }
         figure* next = figures.Find([](const figure* other) { return other->displayOn; });
         if (!next) next = figures.GetFirst();
         if (next) next->SetDisplayOn(true);

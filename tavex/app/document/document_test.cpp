@@ -6,6 +6,7 @@
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/panes/document_window.h"
@@ -213,6 +214,15 @@ TEST_F(Document, OpensWithTheWearerAtWorkAndNotWithTheClothing) {
     ASSERT_TRUE(document->WriteFile(folder.Windows("dressed.tv3").c_str()));
     ASSERT_TRUE(document->ReadSceneFile(folder.Windows("dressed.tv3")));
     EXPECT_FALSE(document->currentFigure->flags & kFigureConforming);
+}
+
+TEST_F(Document, ThePictureInANewWindowKeepsItsOwnShape) {
+    const host::TemporaryFolder folder;
+    const Restoring ownShape(newWinHasOwnShape, true);
+    ASSERT_TRUE(document->WriteFile(folder.Windows("square.tv3").c_str()));
+    newWinHasOwnShape = false;
+    ASSERT_TRUE(document->ReadSceneFile(folder.Windows("square.tv3")));
+    EXPECT_TRUE(newWinHasOwnShape);
 }
 
 TEST_F(Document, WithoutItsEndASceneIsDrawnLikeANewOne) {

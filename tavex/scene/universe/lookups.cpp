@@ -149,6 +149,13 @@ figure* WearerOf(figure* object) {
     return object;
 }
 
+std::vector<figure*> WithClothes(figure& wearer) {
+    std::vector<figure*> all{&wearer};
+    for (figure* worn : wearer.scene->figures)
+        if (worn != &wearer && WearerOf(worn) == &wearer) all.push_back(worn);
+    return all;
+}
+
 std::vector<figure*> ChosenAndWearer(const CUniverse& scene) {
     figure *const chosen = scene.currentFigure, *const wearer = WearerOf(chosen);
     if (!chosen) return {};

@@ -37,6 +37,9 @@ actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name);
 // have their own.
 figure* WearerOf(figure* object);
 
+// Somebody, and behind that figure all that it wears.
+std::vector<figure*> WithClothes(figure& wearer);
+
 // The current figure, and who wears it: both, when it is clothing.
 std::vector<figure*> ChosenAndWearer(const CUniverse& scene);
 

@@ -10,7 +10,7 @@ enum class AlertSign { Question, Caution, Note, Stop };
 // The number of the button that was pressed. Return and Enter press the first one, Escape the one that refuses. The
 // text replaces ^0 of the alert's own.
 int16_t ShowAlert(int16_t id, AlertSign sign, const std::string& text = {});
-enum class Deleted : int16_t { Here = 1, FromLibrary };
+enum class Deleted : int16_t { Here = 1, FromLibrary, Dressed = 72 };
 bool AskToDelete(const std::string& name, Deleted from);
 // "Save changes?" with its keys: Return, S; D; Escape.
 enum class SaveAnswer : int16_t { Save = 1, DontSave, Cancel };
