@@ -745,6 +745,7 @@ TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
     EXPECT_EQ(WearerOf(&Person()), &man);
     EXPECT_NEAR(Value("BODY", kScaleId), 1.2f, 1e-4f) << "the new shirt fits whom the dials made taller";
     figure& newShirt = Person();
+    EXPECT_EQ(newShirt.displayName, "Tall Man's Shirt");
     document->SetCurrentFigure(&man);
     change("People", "Tall Figure");
     document->SetCurrentFigure(&newShirt);
