@@ -8,6 +8,7 @@
 
 #include "tools/mkcontent/body_field.h"
 #include "tools/mkcontent/body_model.h"
+#include "tools/mkcontent/garments.h"
 #include "tools/mkcontent/prop_items.h"
 #include "tools/mkcontent/skeleton.h"
 
@@ -97,6 +98,34 @@ TEST(Body, PartsShareTheirRingsAndFacesMoveOnlyTheHead) {
     for (const FaceMorph& morph : model.morphs) {
         EXPECT_GT(morph.deltas.size(), 10u) << morph.name;
         for (const auto& [point, move] : morph.deltas) EXPECT_TRUE(points["head"].contains(point)) << morph.name;
+    }
+}
+
+TEST(Body, APatternLiesOnClothesAsItIs) {
+    const std::pair<std::vector<std::string>, std::string> cases[] = {
+        {{"woman", "clothed", "casualwoman", "womangarment", "pullover"}, "shirt"},
+        {{"woman", "clothed", "casualwoman", "womangarment", "noshirt"}, "pants"},
+        {{"woman", "clothed", "skirt"}, "skirt"}};
+    for (const auto& [variants, material] : cases) {
+        SCOPED_TRACE(material);
+        const BodyTable table(kTable, variants);
+        const BodyMesh mesh = table.Has("skirt") ? SewSkirt(table) : TakeOff(MakeBody(table).mesh, {material});
+        std::vector<double> scales;
+        for (const BodyMesh::Face& face : mesh.faces) {
+            for (size_t i = 0; i < face.corners.size(); ++i) {
+                const BodyMesh::Corner &a = face.corners[i], &b = face.corners[(i + 1) % face.corners.size()];
+                const auto& [u, v] = mesh.textures[size_t(a.texture)];
+                const auto& [nextU, nextV] = mesh.textures[size_t(b.texture)];
+                const Vec way = mesh.points[size_t(a.point)] - mesh.points[size_t(b.point)];
+                EXPECT_TRUE(u >= 0 && u <= 1 && v >= 0 && v <= 1) << u << " " << v;
+                scales.push_back(std::hypot(u - nextU, v - nextV) / std::sqrt(Dot(way, way)));
+            }
+        }
+        std::ranges::sort(scales);
+        const double middle = scales[scales.size() / 2];
+        EXPECT_GT(middle, 1 / 150.0) << "most of the picture is used";
+        EXPECT_GT(scales[scales.size() / 4], 0.7 * middle);
+        EXPECT_LT(scales[scales.size() * 3 / 4], 1.4 * middle);
     }
 }
 

@@ -913,12 +913,15 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
     const struct {
         const char *name, *below, *above;
         int height = kGrown;
+        float thighs = 1;  // their scale
     } cases[] = {{"Standard Figure", "Man's Trousers", "Man's Shirt"},
                  {"Woman", "Woman's Trousers", "Woman's Shirt"},
                  {"Woman", "Woman's Skirt", "Woman's Jacket"},
-                 {"Woman", "Woman's Skirt", "Woman's Jacket", kChild}};
-    Sheet sheet(int(poses.size() * std::size(cases)) * 2, int(poses.size()), 150, 260);
-    for (const auto& [name, below, above, height] : cases) {
+                 {"Woman", "Woman's Skirt", "Woman's Jacket", kChild},
+                 {"Woman", "Woman's Skirt", "Woman's Jacket", kGrown, 1.2f}};
+    constexpr float kYaws[] = {0, 30, 210, 270};
+    Sheet sheet(int(poses.size() * std::size(cases) * std::size(kYaws)), int(poses.size()), 150, 260);
+    for (const auto& [name, below, above, height, thighs] : cases) {
         const float size = height == kChild ? 0.45f : 1;
         Studio studio(name);
         figure* body = studio.scene.currentFigure;
@@ -928,12 +931,15 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
         for (figure* other : studio.scene.figures)
             if (other != body) other->ConformTo(body);
         studio.scene.SetCurrentFigure(body);
-        for (float yaw : {30.0f, 210.0f}) {
+        if (thighs != 1)
+            for (const char* thigh : {"lThigh", "rThigh"}) body->PartNamed(thigh)->SetForGood(kScaleId, thighs);
+        for (float yaw : kYaws) {
             for (const std::string& pose : poses) {
                 studio.Apply(pose);
                 studio.Aim(0.45f * size, -4, yaw, {0, 0.35f * size, 0});
                 const Shot shot = studio.Draw(150, 260);
-                EXPECT_LE(CountGlowing(shot), 3) << name << " " << height << " " << above << " " << pose << " " << yaw;
+                EXPECT_LE(CountGlowing(shot), 3)
+                    << name << " " << height << " " << thighs << " " << above << " " << pose << " " << yaw;
                 sheet.Add(shot);
             }
         }

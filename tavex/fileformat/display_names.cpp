@@ -16,6 +16,7 @@ constexpr std::string_view kMaterials[] = {
     "nails_H", "nipples",  "nose",      "off",     "pants",       "pupil",      "pupils", "shirt",
     "shoe",    "shoe1",    "shoe2",     "shoes",   "shoestripe",  "shorts",     "skin",   "socks",
     "souls",   "stick",    "tail",      "teeth",   "tie",         "toeNails",   "tongue", "whiskers"};
+constexpr std::string_view kClothMaterials[] = {"bands", "skirt", "soles"};  // item 57 is the name of all others
 
 constexpr std::string_view kBodyParts[] = {"BODY",   "head",     "neck",  "chest",  "abdomen",  "hip",
                                            "lThigh", "lShin",    "lFoot", "rThigh", "rShin",    "rFoot",
@@ -164,6 +165,7 @@ const std::vector<BuiltinName>& BuiltinNames() {
 const std::vector<BuiltinName>& MaterialNames() {
     static const std::vector<BuiltinName> names = [] {
         std::vector<BuiltinName> rows;
+        Add(rows, kClothMaterials, 3021, 58);  // first: "Soles" means these
         Add(rows, kMaterials, 3021);
         return rows;
     }();

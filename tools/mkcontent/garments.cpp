@@ -3,6 +3,7 @@
 #include <map>
 
 #include "tools/mkcontent/body_field.h"
+#include "tools/mkcontent/cutting.h"
 #include "tools/mkcontent/proportions.h"
 
 BodyMesh TakeOff(const BodyMesh& dressed, const std::vector<std::string>& materials) {
@@ -22,35 +23,6 @@ BodyMesh TakeOff(const BodyMesh& dressed, const std::vector<std::string>& materi
     }
     LayFlat(garment, materials);
     return garment;
-}
-
-void LayFlat(BodyMesh& mesh, const std::vector<std::string>& materials) {
-    constexpr double kSeam = -1;  // z
-    const auto isChosen = [&](const BodyMesh::Face& face) {
-        return std::ranges::find(materials, mesh.materials[size_t(face.material)]) != materials.end();
-    };
-    double reach = 0, low = 1e9, high = -1e9;
-    for (const BodyMesh::Face& face : mesh.faces) {
-        if (!isChosen(face)) continue;
-        for (const BodyMesh::Corner& corner : face.corners) {
-            const Vec& p = mesh.points[size_t(corner.point)];
-            reach = std::max(reach, p.x);
-            low = std::min(low, p.y);
-            high = std::max(high, p.y);
-        }
-    }
-    std::map<std::pair<int, bool>, int> known;
-    for (BodyMesh::Face& face : mesh.faces) {
-        if (!isChosen(face)) continue;
-        const bool isFront = mesh.points[size_t(face.corners[0].point)].z > kSeam;
-        for (BodyMesh::Corner& corner : face.corners) {
-            const Vec& p = mesh.points[size_t(corner.point)];
-            const auto [entry, isNew] = known.try_emplace({corner.point, isFront}, int(mesh.textures.size()));
-            const double aside = 0.25 * p.x / reach;
-            if (isNew) mesh.textures.push_back({isFront ? 0.25 + aside : 0.75 - aside, (p.y - low) / (high - low)});
-            corner.texture = entry->second;
-        }
-    }
 }
 
 BodyMesh SewSkirt(const BodyTable& body) {
@@ -102,21 +74,51 @@ BodyMesh SewSkirt(const BodyTable& body) {
         for (std::vector<Vec>& row = cloth.emplace_back(edge); Vec & place : row)
             place = Mix(place, middle, ring / kRings);
 
+    double around = 0;  // a pattern lies on it as wide as high
+    for (size_t i = 0; i < kAround; ++i) {
+        const Vec way = edge[(i + 1) % kAround] - edge[i];
+        around += std::sqrt(Dot(way, way));
+    }
+
     BodyMesh skirt;
     const int part = skirt.PartNumber("hip"), material = skirt.MaterialNumber("skirt");
     const Proportions proportions(body);
     const auto add = [&](const Vec& place, double share) {
-        return skirt.AddCorner(proportions(place), {share, (place.y - hem) / (top - hem)});
+        return skirt.AddCorner(proportions(place), {share, (place.y - hem) / around});
     };
     std::vector<BodyMesh::Corner> above;
     for (const std::vector<Vec>& row : cloth) {
+        // The picture ends at one side, with the front in the middle of its left half.
         std::vector<BodyMesh::Corner> ring;
-        for (int i = 0; i < kAround; ++i) ring.push_back(add(row[size_t(i)], double(i) / kAround));
-        ring.push_back(ring[0]);
+        for (int i = 0; i < kAround; ++i)
+            ring.push_back(add(row[size_t(i)], double((i + kAround / 4) % kAround) / kAround));
+        std::ranges::rotate(ring, ring.end() - kAround / 4);
+        skirt.textures.push_back({1, skirt.textures[size_t(ring[0].texture)][1]});
+        ring.push_back({ring[0].point, int(skirt.textures.size()) - 1});
         if (!above.empty()) skirt.AddStrip(ring, above, part, material);
         above = ring;
     }
     const BodyMesh::Corner centre = add(middle, 0);
     for (size_t i = 0; i < kAround; ++i) skirt.faces.push_back({{above[i + 1], above[i], centre}, part, material});
+
+    // Stout thighs cross the middle. When one is before the other, they would come through there: each has a lining on
+    // its inner side, which goes with it.
+    constexpr double kLiningTop = 84, kLiningEnd = 60, kLiningRow = 3, kLiningRoom = 0.4;
+    constexpr int kLiningColumns = 12;
+    for (const bool isRight : {false, true}) {
+        std::vector<BodyMesh::Corner> upper;
+        for (double y = kLiningTop; y >= kLiningEnd; y -= kLiningRow) {
+            std::vector<BodyMesh::Corner> row;
+            for (int i = 0; i <= kLiningColumns; ++i) {
+                const double angle = Radians(Mix(-80, 80, double(i) / kLiningColumns));
+                const Vec way = {-std::cos(angle), 0, std::sin(angle)};
+                const Vec place = field.Cast({9, y, 0}, way, kArmMask) + way * kLiningRoom;
+                row.push_back(add(isRight ? Mirrored(place) : place, double(i) / kLiningColumns));
+            }
+            if (isRight) std::ranges::reverse(row);
+            if (!upper.empty()) skirt.AddStrip(row, upper, skirt.PartNumber(isRight ? "rThigh" : "lThigh"), material);
+            upper = row;
+        }
+    }
     return skirt;
 }

@@ -7,8 +7,5 @@
 // The faces of some materials, laid flat.
 BodyMesh TakeOff(const BodyMesh& dressed, const std::vector<std::string>& materials);
 
-// Gives them new places on the texture: the front as one piece on the left half of a picture, the back on the right.
-void LayFlat(BodyMesh& mesh, const std::vector<std::string>& materials);
-
 // A tube around both legs, all of it skin of the hip: the thighs bend it through the zones of their joints.
 BodyMesh SewSkirt(const BodyTable& body);

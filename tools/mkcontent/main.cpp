@@ -10,6 +10,7 @@
 #include <stdexcept>
 
 #include "tools/mkcontent/animal.h"
+#include "tools/mkcontent/cutting.h"
 #include "tools/mkcontent/face_features.h"
 #include "tools/mkcontent/figure_file.h"
 #include "tools/mkcontent/garments.h"
@@ -114,15 +115,16 @@ void MakeFigure(const FigureRow& row, const fs::path& tables, const fs::path& ru
     BodyModel model = MakeBody(body);
     const std::string file = row.geometry + ".obj", entry = row.name + ".cr2";
     const fs::path old = runtime / "Geometries/standard" / file, library = runtime / "libraries/figure";
-    if (row.paintsSkin) {
-        SaveSkinTexture(runtime / "textures" / (body.pictures.at("skin") + ".png"), body, model);
-    } else {
-        for (BodyMesh* mesh : {&model.mesh, &model.oldMesh}) LayFlat(*mesh, {"shirt"});
-    }
     if (!row.garment.empty()) {
         const BodyMesh mesh = body.Has("skirt") ? SewSkirt(body) : TakeOff(model.mesh, row.garment);
         Write(old, WriteObj(mesh, body["scale"]));
         return Write(library / entry, WriteGarmentFile(body, model, mesh, ":Runtime:Geometries:standard:" + file));
+    }
+    if (row.paintsSkin) {
+        SaveSkinTexture(runtime / "textures" / (body.pictures.at("skin") + ".png"), body, model);
+    } else {
+        for (BodyMesh* mesh : {&model.mesh, &model.oldMesh})
+            for (const char* material : {"shirt", "pants"}) LayFlat(*mesh, {material});
     }
     Write(runtime / "Geometries/bodies" / file, WriteObj(model.mesh, body["scale"]));
     Write(runtime / "Geometries/heads" / file, WriteObj(model.hair, body["scale"]));

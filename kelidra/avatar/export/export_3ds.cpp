@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "kelidra/avatar/keyframer/posing.h"
 #include "kelidra/engine/files/file_paths.h"
 #include "platform/files.h"
 
@@ -43,6 +44,7 @@ bool C3dsExporter::Export3DS(const CSceneObject& object, const std::string& path
                              CExportAtlas& atlas, host::FileReplacement& output) {
     Release();
     const MeshPtr mesh = object.mesh->CloneCopy();
+    TurnHandsToRest(*mesh);
     MakeAbsolute(*mesh);
     // Not its title: that of "a.3ds" keeps the point, which parts the names of a parent.
     mesh->parts[0].name = RemoveExtension(GetFileName(path)).substr(0, kLongestObjectName);

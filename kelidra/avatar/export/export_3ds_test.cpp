@@ -61,6 +61,20 @@ TEST_F(Export3ds, TheSidesOfAFoldShareNoCorner) {
     EXPECT_EQ(file.meshes.at(0).vertices.size(), 7u);
 }
 
+TEST_F(Export3ds, HandsGoOutAsTheyRest) {
+    auto mesh = std::make_shared<CMesh>();
+    mesh->vertices = {{0, 0, 0}, {1, 0, 0}, {0, 2, 0}};
+    mesh->faces = {{Textured(256, 256), 0, false, {0, 1, 2}}};
+    mesh->parts = {{.name = "main-d", .position = {-5, 10, 1}, .vertexCount = 3, .faceCount = 1}};
+    mesh->LinkParts();
+    host::FileReplacement output;
+    ASSERT_TRUE(
+        C3dsExporter().Export3DS(*CSceneObject::Create(mesh), "hand.3ds", "hand.jpg", {}, 512, 512, atlas, output));
+    ASSERT_TRUE(output.Commit());
+    const Point3ds thumb = ReadDatabase3ds(folder.Read("hand.3ds")).value().meshes.at(0).vertices.at(2);
+    EXPECT_THAT((std::array{thumb.x, thumb.y, thumb.z}), ElementsAre(-5, 3, 10)) << "it was above the wrist";
+}
+
 TEST_F(Export3ds, WritesWhatReadsBackAsTheSameFigure) {
     auto mesh = std::make_shared<CMesh>();
     const int skin = Textured(256, 256);

@@ -95,6 +95,16 @@ void SetNodeRotation(CTransformNode& node, const CQuaternion& rotation) {
     node.local.FromQuaternion(rotation);
 }
 
+void TurnHandsToRest(CMesh& mesh) {
+    CMatrix turn;
+    turn.FromQuaternion(kPalmDown);
+    for (const MemberIndex wrist : {kLeftWrist, kRightWrist}) {
+        const int hand = mesh.FindPart(kMemberRows[wrist].part);
+        if (hand == kNoPart) continue;
+        for (CVector& vertex : mesh.VerticesOf(mesh.parts[hand])) vertex = turn.Rotate(vertex);
+    }
+}
+
 void PoseMember::SetRotation(const CQuaternion& rotation) {
     SetNodeRotation(*node, Normalized(rotation));
     turned = true;

@@ -80,6 +80,9 @@ CVector BallVector(float u, float v);  // the point of the unit ball in front of
 CQuaternion RotationBetween(const CVector& a, const CVector& b);
 CQuaternion HalfRotation(const CQuaternion& q);
 void SetNodeRotation(CTransformNode& node, const CQuaternion& rotation);
+// A model's hands are made a quarter turn off, which the resting wrists take back. Programs that get the mesh without
+// its pose need it turned.
+void TurnHandsToRest(CMesh& mesh);
 
 // Valid while the model lives.
 class CSkeleton {

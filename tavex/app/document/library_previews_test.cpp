@@ -4,6 +4,7 @@
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/interchange/preview_picture.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/props/camera.h"
 #include "tavex/scene/services.h"
 
 namespace {
@@ -67,6 +68,21 @@ TEST_F(LibraryPreviews, ShowOnlyTheFaceOrHandThatWasSaved) {
     const auto person = covered("person.tv2");
     EXPECT_GT(covered("face.fc2"), 2 * person) << "it fills the picture";
     EXPECT_GT(covered("hand.hd2"), person);
+}
+
+TEST_F(LibraryPreviews, ShowAllOfAnUprightView) {
+    const host::TemporaryFolder folder;
+    const auto covered = [&](int32_t width, int32_t height) {
+        document->SetAspect(width, height);
+        gServices.savePreview(folder.Windows("person.tv2"));
+        return std::ranges::count_if(PictureOf(folder.Windows("person.tv2")),
+                                     [](uint32_t pixel) { return pixel >> 24 == 0; });
+    };
+    SetValue("lShldr", kRotateZId, -80);
+    SetValue("rShldr", kRotateZId, 80);
+    const auto far = covered(600, 600);
+    document->mainCamera->SetForGood(kScaleId, 1.1f);
+    EXPECT_NEAR(covered(300, 600), far, 0.05 * far) << "from head to foot";
 }
 
 TEST_F(LibraryPreviews, AreLeftOutWhereTheViewShowsNothingOfTheEntry) {

@@ -136,9 +136,9 @@ void TUIDesktop::DispatchClick(const EventRecord& event) {
     CDesktop::DispatchClick(event);
 }
 
-// A click back from a palette gives the keys back to the document, which was never left.
+// A click back gives the keys back to a document or picture that was never left.
 void TUIDesktop::SelectWindow(CWindow* window) {
-    const bool wasCurrent = window == currentRegular;
+    const bool wasCurrent = window == currentRegular || window == currentFloating;
     CDesktop::SelectWindow(window);
     CDirector* director = wasCurrent ? window->Director() : nullptr;
     if (director && director->firstReceiver) director->firstReceiver->BecomeGopher(true);

@@ -14,6 +14,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
@@ -214,8 +215,8 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
         }
     }
     if (setScale) {
-        const Restoring worn(conformerCount, 0);  // clothes follow a change of size, which this is not
-        float common = 1;                         // of the axes that have no dial of their own, as with waves
+        const Restoring worn(gWornStays, true);  // clothes follow a change of size, which this is not
+        float common = 1;                        // of the axes that have no dial of their own, as with waves
         for (int axis = 0; axis < 3; ++axis)
             if (!FindChannelById(kScaleXId + axis)) common = scale[axis];
         for (int axis = 0; axis < 3; ++axis) set(kScaleXId + axis, scale[axis] / common);

@@ -1,6 +1,7 @@
 #include "tavex/scene/channels/channel_kinds.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "tavex/base/vectors_and_matrices.h"
@@ -10,6 +11,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -28,12 +30,40 @@ camera* CameraOf(const CChannel& channel) {
     return channel.owner && channel.owner->IsKindOf(kCameraType) ? static_cast<camera*>(channel.owner) : nullptr;
 }
 
-// Clothes change their shape with who wears them, at each frame, and stay as much wider as they were.
+// A dial that goes with the one of a body part.
+struct WornDial {
+    CChannel* channel;
+    float share;  // of a change of size: the only dial of a hat also follows those of single axes, which are three
+};
+
+// Those of the clothes over the part and, for its size, of hats and other props on it. Hands hold what is not worn.
+std::vector<WornDial> WornDials(const CChannel& dial) {
+    const actor& wearer = *dial.owner;
+    std::vector<WornDial> worn;
+    if (wearer.conformerCount) {
+        for (CDependency* object : wearer.dependents) {
+            actor* const part = dynamic_cast<actor*>(object);
+            CChannel* const own =
+                part && part->conformingTarget == &wearer ? part->FindChannelById(dial.channelId) : nullptr;
+            if (own) worn.push_back({own, 1});
+        }
+    }
+    const bool isSize = dial.channelId >= kScaleXId && dial.channelId <= kScaleId;
+    if (!isSize) return worn;
+    for (actor* object : wearer.children)
+        if (IsWornProp(*object))
+            worn.push_back({object->FindChannelById(kScaleId), dial.channelId == kScaleId ? 1 : 1 / 3.0f});
+    return worn;
+}
+
+// What is worn changes its shape with who wears it, at each frame, and stays as much wider as it was.
 template <typename Follow>
-void SetWithClothes(CChannel& channel, bool& isAtWork, float value, Follow follow) {
+void SetWithWorn(CChannel& channel, bool& isAtWork, float value, Follow follow) {
     const auto set = [&] { channel.CChannel::SetValue(value); };
     const actor* const wearer = channel.owner;
-    if (isAtWork || !wearer || !wearer->conformerCount || !wearer->scene || wearer->IsLocked()) return set();
+    if (isAtWork || gWornStays || !wearer || !wearer->scene || wearer->IsLocked()) return set();
+    const std::vector<WornDial> dials = WornDials(channel);
+    if (dials.empty()) return set();
     const auto valueAt = [&](CChannel& of, int frame) {
         const Restoring raw(wearer->scene->rawValues, true);
         return of.ValueAtFrame(float(frame));
@@ -42,30 +72,27 @@ void SetWithClothes(CChannel& channel, bool& isAtWork, float value, Follow follo
     if (value == valueAt(channel, now)) return set();
 
     struct Change {
-        CChannel* worn;
+        WornDial worn;
         int frame;
         float value, ofWearer;
     };
     std::vector<Change> changes;
-    for (CDependency* object : wearer->dependents) {
-        actor* const part = dynamic_cast<actor*>(object);
-        CChannel* const worn =
-            part && part->conformingTarget == wearer ? part->FindChannelById(channel.channelId) : nullptr;
-        if (!worn) continue;
+    for (const WornDial& dial : dials) {
         const auto add = [&](int frame) {
-            changes.push_back({worn, frame, valueAt(*worn, frame), valueAt(channel, frame)});
+            changes.push_back({dial, frame, valueAt(*dial.channel, frame), valueAt(channel, frame)});
         };
         add(now);
-        if (worn->track->IsStatic()) continue;
+        CKeyTrack& track = *dial.channel->track;
+        if (track.IsStatic()) continue;
         const CKeyTrack& leading = *channel.track;
-        for (const KeyRecord& key : leading.Keys()) worn->track->AddKeyAtFrame(key.frame);
-        for (const KeyRecord& key : worn->track->Keys())
+        for (const KeyRecord& key : leading.Keys()) track.AddKeyAtFrame(key.frame);
+        for (const KeyRecord& key : track.Keys())
             if (key.frame != now && (leading.IsStatic() || leading.FindKey(key.frame) < 0)) add(key.frame);
     }
     set();
     const Restoring guard(isAtWork, true);  // a file may have them follow each other in a circle
     for (const auto& [worn, frame, before, ofWearer] : changes)
-        worn->SetValueAtFrame(follow(before, ofWearer, valueAt(channel, frame)), frame);
+        worn.channel->SetValueAtFrame(follow(before, ofWearer, valueAt(channel, frame), worn.share), frame);
 }
 
 void ScaleColumn(Matrix4& matrix, int column, float factor) {
@@ -155,8 +182,9 @@ bool CScaleChannel::Propagates() const {
 }
 
 void CScaleChannel::SetValue(float value) {
-    SetWithClothes(*this, isEvaluated, value > 0 ? value : kSmallestScale,
-                   [](float size, float before, float after) { return size * after / before; });
+    SetWithWorn(
+        *this, isEvaluated, value > 0 ? value : kSmallestScale,
+        [](float size, float before, float after, float share) { return size * std::pow(after / before, share); });
 }
 
 // Value operations may mirror an actor, but not the children below it.
@@ -195,8 +223,8 @@ int COffsetChannel::ReadOldValues(std::FILE* file) {
 }
 
 void CTaperChannel::SetValue(float value) {
-    SetWithClothes(*this, isEvaluated, value,
-                   [](float taper, float before, float after) { return taper + after - before; });
+    SetWithWorn(*this, isEvaluated, value,
+                [](float taper, float before, float after, float) { return taper + after - before; });
 }
 
 void CTaperChannel::Deform(Vector3* vertices, int count, const Vector3& origin) {

@@ -99,9 +99,21 @@ void CarriedOthers::KeepSizeOn(const figure& holder) const {
     }
 }
 
-float SizeForWorn(actor& part) {
+bool gWornStays = false;
+
+static bool HasOwnSize(actor& part) {
     const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
-    if (!own || own->Propagates() || part.HasBaseName("lHand") || part.HasBaseName("rHand")) return 1;
+    return own && !own->Propagates() && !part.HasBaseName("lHand") && !part.HasBaseName("rHand");
+}
+
+bool IsWornProp(actor& object) {
+    if (object.typeCode != kPropType || !object.parent || !IsFigureBodyPart(object.parent)) return false;
+    const CChannel* const size = object.FindChannelById(kScaleId);
+    return size && size->valueOps.empty() && HasOwnSize(*object.parent);
+}
+
+float SizeForWorn(actor& part) {
+    if (!HasOwnSize(part)) return 1;
     float volume = 1;
     for (const int id : {kScaleXId, kScaleYId, kScaleZId, kScaleId, kScaleId, kScaleId})
         if (CChannel* const scale = part.FindChannelById(id)) volume *= scale->GetValue();
@@ -109,13 +121,17 @@ float SizeForWorn(actor& part) {
 }
 
 WornProps::WornProps(const figure& wearer) {
-    for (actor* object : wearer.actors) {
-        const bool isWorn = object->typeCode == kPropType && object->parent && IsFigureBodyPart(object->parent);
-        const CChannel* const width = isWorn ? object->FindChannelById(kScaleXId) : nullptr;
-        if (width && width->valueOps.empty()) sizesOfPart.emplace_back(object, SizeForWorn(*object->parent));
-    }
+    for (actor* object : wearer.actors)
+        if (IsWornProp(*object))
+            props.push_back({object, SizeForWorn(*object->parent), object->FindChannelById(kScaleId)->GetValue()});
 }
 
+// Most have followed the dials already.
 void WornProps::Fit() const {
-    for (const auto& [object, size] : sizesOfPart) ActorGrow(object, SizeForWorn(*object->parent) / size);
+    for (const auto& [object, sizeOfPart, size] : props) {
+        const float factor = SizeForWorn(*object->parent) / sizeOfPart;
+        CChannel& scale = *object->FindChannelById(kScaleId);
+        scale.SetStoredValue(scale.initValue * factor);
+        ChangeSize(scale, size * factor / scale.GetValue());
+    }
 }

@@ -16,6 +16,7 @@
 #include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
@@ -395,7 +396,7 @@ void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
 static Vector3 WayToEndAtRest(actor& goal) {
     actor& body = *goal.figure->root;
     const auto putToRest = [](actor& part) {
-        const Restoring worn(part.conformerCount, 0);  // clothes stay as they are
+        const Restoring worn(gWornStays, true);
         for (int id = kRotateXId; id <= kScaleId; ++id)
             if (CChannel* channel = part.FindChannelById(id))
                 id < kScaleXId ? channel->SetValue(0) : channel->Reapply();

@@ -48,7 +48,10 @@ std::unique_ptr<CGWorldBuffer> CUniverse::RenderOffscreen(int width, int height,
 
     buffer->SetOrigin(0, 0);
     {
-        const Restoring size(pictureSize, PictureSize{width, height, false});
+        ViewRect view;
+        GetViewRect(&view);
+        const bool isUpright = view.Height() > view.Width();  // its head and foot belong to it, too
+        const Restoring size(pictureSize, PictureSize{width, height, isUpright});
         const Restoring output(gOffscreenOutput, true);
         buffer->BeginDrawing();
         Notify(cmdEvaluateRedraw);

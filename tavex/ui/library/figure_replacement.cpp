@@ -26,6 +26,7 @@
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/library/figure_ties.h"
 #include "tavex/ui/library/hair.h"
+#include "tavex/ui/library/library_lists.h"
 
 namespace {
 
@@ -360,6 +361,7 @@ bool ReplaceFigure(TUIDoc& document, const std::string& path) {
     figure& old = FigureThatGivesWay(*document.currentFigure, path);
     std::optional<Heritage> heritage = AskForHeritage(document, old);
     if (!heritage) return false;
+    if (WearerOf(&old) != &old) heritage->name = EntryTitle(path);  // clothes are called what they are
 
     document.DoCommand(cmdWatchCursor);
     document.ForgetUndo();

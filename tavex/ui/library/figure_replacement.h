@@ -1,5 +1,5 @@
-// Another figure takes the place of the present one: its pose and motion, its name, what it wears and holds, what it
-// hangs on and what hangs on it.
+// Another figure takes the place of the present one: its pose and motion, its name unless it is a garment, what it
+// wears and holds, what it hangs on and what hangs on it.
 #pragma once
 
 #include <string>

@@ -300,7 +300,7 @@ TEST_F(Library, WhatAHeadCarriesSitsAlikeOnOtherHeads) {
     EXPECT_NEAR(gCurrentActor->FindChannelById(kTranslateYId)->GetValue(), 0.6f, 1e-4f) << "where it was saved";
 }
 
-TEST_F(Library, AHatFitsAChild) {
+TEST_F(Library, AHatFitsItsHead) {
     const auto expectFit = [this](const char* step) {
         document->UpdateAndSolve();
         const actor* const hat =
@@ -325,6 +325,16 @@ TEST_F(Library, AHatFitsAChild) {
     Do(cmdHeight4);
     Apply(LibraryKind::Prop, "Basic Props", "Hat");
     expectFit("kept by the library");
+
+    CAnimController& time = *document->animController;
+    time.SetCurrentFrame(10, false, false);
+    SetValue("head", kScaleId, 3);
+    SetValue("head", kScaleYId, 1.5f);
+    expectFit("on a head that grows by its dials");
+    time.SetCurrentFrame(0, false, false);
+    expectFit("where that is small yet");
+    Do(cmdRestoreFigure);
+    expectFit("restored");
 }
 
 TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
@@ -735,6 +745,7 @@ TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
     EXPECT_EQ(WearerOf(&Person()), &man);
     EXPECT_NEAR(Value("BODY", kScaleId), 1.2f, 1e-4f) << "the new shirt fits whom the dials made taller";
     figure& newShirt = Person();
+    EXPECT_EQ(newShirt.displayName, "Tall Man's Shirt");
     document->SetCurrentFigure(&man);
     change("People", "Tall Figure");
     document->SetCurrentFigure(&newShirt);

@@ -67,7 +67,11 @@ Picture SkinTexture(const Figure& figure, const std::string& texture) {
         const Vec& p = spot.point;
         double light = 0;
         if (IsInField(spot, texture)) {
-            const Vec normal = Normalized(Mix(spot.normal, figure.NormalAt(p), 0.7));
+            Vec normal = Mix(spot.normal, figure.NormalAt(p), 0.7);
+            // Few texels cover the sides of the jaw: an edge of its shade would be frayed there.
+            if (texture == "face" || texture == "head")
+                normal.y = std::max(normal.y, Mix(-1.0, -0.1, Smooth(0.1, 0.5, std::abs(normal.x))));
+            normal = Normalized(normal);
             light = LightOn(p, normal) * Openness(figure, p, normal) * (1 - 0.3 * GapsOfToes(p) - 0.6 * ShadeOfArms(p));
         } else {
             light = LightOn(p, spot.normal) * (1 - 0.25 * Near(p, {7.2, 170.8, 0.6}, {1, 2.4, 1.5}));

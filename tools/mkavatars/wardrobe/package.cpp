@@ -116,7 +116,8 @@ void Tailor::Paint(const Statement& piece) {
                    }));
 }
 
-// The drawing is the face's texture. Beards go on round the jaw.
+// The drawing is the face's texture. Beards go on round the jaw, and fade behind that texture: few of its texels cover
+// the sides, where their edge would be frayed.
 void Tailor::PaintFace(const Statement& piece) {
     const Picture drawing =
         Draw(style + piece.drawing, {-kTextureSize / 2, 0, kTextureSize, kTextureSize}, kTextureSize, kTextureSize);
@@ -126,7 +127,8 @@ void Tailor::PaintFace(const Statement& piece) {
                        const auto texel = [](double place) { return std::clamp(int(place), 0, kTextureSize - 1); };
                        const Texel& seen =
                            drawing.At(texel(kTextureSize / 2 + 10 * spot.point.x), texel(10 * (185 - spot.point.y)));
-                       const double jaw = Smooth(1.8, 3.6, spot.point.z - 0.35 * std::max(0.0, 168 - spot.point.y));
+                       const double slant = Mix(0.45, 0.1, Smooth(3, 6, std::abs(spot.point.x)));  // most at the chin
+                       const double jaw = Smooth(1, 3, spot.point.z - slant * std::max(0.0, 168 - spot.point.y));
                        return Texel{seen.colour * LightOn(spot.point, spot.normal), seen.alpha * jaw};
                    }));
     }
