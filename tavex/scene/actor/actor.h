@@ -364,6 +364,7 @@ class actor : public CSceneElement {
     // Depths of the camera, which looks along -z: the greatest is the nearest.
     virtual void ScreenDepthRange(const Matrix4& view, float* least, float* greatest);
     bool IsDrawnInPass() const;
+    bool LiesOnGround() const;  // flat, as a carpet or a lawn does
     bool NeedsBumpFrames();
     void UpdateScreenBox(const Matrix4& matrix);
 

@@ -93,6 +93,14 @@ bool actor::IsDrawnInPass() const {
     return true;
 }
 
+bool actor::LiesOnGround() const {
+    constexpr float kFlat = 0.0001f;
+    const GeomMesh* mesh = MeshInView().mesh;
+    return mesh && !HasBaseName("GROUND") && std::ranges::all_of(mesh->Vertices(), [&](const Vector3& point) {
+               return std::abs(MatrixTransformPoint(point, DrawMatrix()).y) < kFlat;
+           });
+}
+
 MaterialRecord* actor::MaterialList() {
     if (HasFlag(kActorCustomMaterial)) return gUsePresetMaterials ? presetMaterials : materials;
     if (!figure) return nullptr;

@@ -254,6 +254,46 @@ TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
     EXPECT_EQ(shadowPixels(0.1f, kBox), 0) << "from below it would hide the box";
 }
 
+// Of whatever is in the scene before it. Nothing of the floor shows through.
+TEST(ActorDrawing, ShadowsFallOnALawn) {
+    ViewOfFigure view(300, 420);
+    CUniverse& scene = view.test.scene;
+    for (actor* part : scene.currentFigure->actors) part->SetVisible(false);
+    const auto addSquare = [&](float size, float height) {
+        actor* square = NewObject<actor>(kPropType, &scene);
+        square->Reset();
+        scene.AddActor(square, false);
+        std::string text;
+        for (const auto& [x, z] : {std::pair{-size, size}, {size, size}, {size, -size}, {-size, -size}})
+            text += "v " + std::to_string(x) + " " + std::to_string(height) + " " + std::to_string(z) + "\n";
+        square->SetGeometry(MeshFromObj(text + "f 1 2 3 4\n").release());
+    };
+    constexpr float kRoundedHeight = 1e-9f;  // as after Drop to Floor
+    addSquare(0.1f, 0.3f);
+    addSquare(50, kRoundedHeight);
+    addSquare(0.1f, 0.2f);
+    view.eye->SetForGood(kRotateXId, -25);  // from above
+    view.eye->SetForGood(kTranslateYId, 0.6f);
+    scene.UpdateAll(true, true, true);
+
+    std::vector<uint32_t> with[2], without[2];
+    for (const int i : {0, 1}) {
+        const Restoring background(gBackgroundColor, i ? RGBColor{0xF000, 0, 0} : RGBColor{0, 0, 0xF000});
+        view.Draw(kShaded);
+        with[i] = view.picture.pixels;
+        const Restoring shadows(gGroundShadows, false);
+        view.Draw(kShaded);
+        without[i] = view.picture.pixels;
+    }
+    int shaded = 0, seenThrough = 0;
+    for (size_t i = 0; i < with[0].size(); ++i) {
+        shaded += with[0][i] != without[0][i];
+        seenThrough += without[0][i] == without[1][i] && with[0][i] != with[1][i];
+    }
+    EXPECT_GT(shaded, 300);
+    EXPECT_EQ(seenThrough, 0);
+}
+
 // Whatever they fall on: a dark floor or photograph gets darker, too, and lines that are there already stay.
 TEST(ActorDrawing, ShadowsOnlyDarken) {
     constexpr RGBColor kPale = {0x6000, 0x6000, 0x6000}, kShadow = {0x4000, 0x4000, 0x4000},

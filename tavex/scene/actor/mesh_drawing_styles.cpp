@@ -207,8 +207,9 @@ class MeshPainter {
         context.SetZEnabled(!seesThrough);
     }
 
-    // Its edges, or lines of its own, as the floor has.
+    // Its edges, or lines of its own, as the floor has. What lies on the floor stays in front of it.
     bool CarriesLines() const {
+        if (object.LiesOnGround()) return false;
         return look->lined || look->contextMode == kModeWire ||
                (!IsPicking() && std::ranges::any_of(runs, [](const Run& run) { return !run.isFaces; }));
     }
@@ -219,7 +220,7 @@ class MeshPainter {
     bool CastsShadowOnGround() const {
         return pass != kGroupPickPass && focal != 0 && gGroundShadows && eye.EyePoint().y > 0 &&
                object.HasFlag(kActorCastsShadow) && !isMarker && !object.IsKindOf(kAnyCurveProp) &&
-               !object.IsKindOf(kLightType) && !object.HasBaseName("GROUND");
+               !object.IsKindOf(kLightType) && !object.HasBaseName("GROUND") && !object.LiesOnGround();
     }
 
     void CastShadow() {

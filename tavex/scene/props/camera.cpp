@@ -474,16 +474,22 @@ static bool HasBodiesOfLines(CUniverse& scene) {
 
 int CUniverse::DrawSceneChecked(const Matrix4& view, bool withLights) {
     if (gDrawingInterrupted) return kDrawingInterrupted;
-    // The ground first: shadows lie on its lines.
+    // The ground first, and what lies flat on it: shadows fall on both.
     actor* const ground = FindActor("GROUND");
     if (ground) {
         if (const int error = ground->Draw(view)) return error;
     }
+    std::vector<actor*> standing;
+    for (actor* object : actors) {
+        if (object == ground || object->IsKindOf(kLightType)) continue;
+        if (!object->LiesOnGround())
+            standing.push_back(object);
+        else if (const int error = object->Draw(view))
+            return error;
+    }
     const auto drawBodies = [&] {
-        for (actor* object : actors) {
-            if (object == ground || object->IsKindOf(kLightType)) continue;
+        for (actor* object : standing)
             if (const int error = object->Draw(view)) return error;
-        }
         return DrawFigures(view);
     };
     {

@@ -24,7 +24,9 @@ void CSetName::ButtonCommand(int32_t) {
     chooser.scene->MarkAllActors(chooser.allAtFirst);
     CMarkSelectedActorsWalker().WalkTree(tree.get());
     chooser.scene->SetAllChannelsChanged(true);
-    hasChosenObjects = true;
+    CCountSelectedWalker chosen;
+    chosen.WalkTree(tree.get());
+    hasChosenObjects = chosen.count > 0;
 }
 
 void CPopupSelector::SetPrompt(const std::string& prompt) {

@@ -893,6 +893,16 @@ TEST_F(Library, WhatStandsOnATableComesBackInItsPlace) {
     }
 }
 
+TEST_F(Library, WhoTicksNothingKeepsTheChosenProp) {
+    Apply(LibraryKind::Prop, "Basic Props", "Ball");
+    LibraryEntry entry{LibraryKind::Prop, "Basic Props"};
+    host::HostScript("wait\ntext \"My Ball\"\npress \"Choose...\"\nwait\nkey return\nwait\nkey return");
+    ASSERT_TRUE(SaveLibraryEntry(*document, entry));
+    const int before = document->actors.GetCount();
+    Apply(LibraryKind::Prop, "Basic Props", "My Ball");
+    EXPECT_EQ(document->actors.GetCount(), before + 1);
+}
+
 TEST_F(Library, ThePaletteOpensWithWhatHasComeMeanwhile) {
     gLibraries->OpenPalette();
     const std::string library = gLibraries->GetLibraryName();
