@@ -70,8 +70,7 @@ void HangInPlaceOf(const figure& old, figure& made) {
     }
 }
 
-Dressing::Dressing(figure& old)
-    : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)), clothes(WornOver(old)) {}
+Dressing::Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)), clothes(WornOver(old)) {}
 
 void Dressing::PutOn(figure& made) const {
     if (wearer) Wear(*wearer, made);
