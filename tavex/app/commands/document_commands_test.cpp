@@ -186,6 +186,15 @@ TEST_F(DocumentCommands, WhoIsHiddenOrDeletedTakesTheClothesAlong) {
     document->SetCurrentFigure(&wearer);
     EXPECT_FALSE(IsOffered(cmdHideFigure)) << "nobody would be left";
     Do(1120);
+    figure* const other = document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shorts"});
+    figure& shorts = *document->currentFigure;
+    shorts.ConformTo(other);
+    for (const int32_t command : {cmdHideFigure, cmdDeleteFigure}) {
+        document->SetCurrentFigure(&shorts);
+        Do(command);
+        EXPECT_EQ(document->currentFigure, other) << "who has taken them off, not the first in the scene";
+    }
     document->SetCurrentFigure(&shirt);
     Do(cmdHideFigure);
     EXPECT_TRUE(wearer.displayOn && !shirt.displayOn);
@@ -193,7 +202,7 @@ TEST_F(DocumentCommands, WhoIsHiddenOrDeletedTakesTheClothesAlong) {
     document->SetCurrentFigure(&wearer);
     Do(cmdHideFigure);
     EXPECT_FALSE(wearer.displayOn || shirt.displayOn);
-    figure* const other = document->currentFigure;
+    EXPECT_EQ(document->currentFigure, other);
     EXPECT_TRUE(other->displayOn);
     Do(cmdDeleteFigure);
     EXPECT_EQ(document->currentFigure, &wearer);

@@ -264,7 +264,7 @@ bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
 void HideFigure(TUIDoc& document, const DocumentCommand&) {
     const std::string part = document.currentActor ? document.currentActor->internalName : "";
     FigureShow(document.currentFigure, false);
-    figure* next = document.figures.Find([](const figure* object) { return object->displayOn; });
+    figure* const next = FigureNext(document, WearerOf(document.currentFigure));
     document.SetCurrentFigure(next);
     document.RebuildFigurePopup();
     document.SelectActor(next ? document.CounterpartOf(part) : static_cast<actor*>(document.mainCamera), false);

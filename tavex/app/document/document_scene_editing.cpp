@@ -195,6 +195,7 @@ void TUIDoc::DeleteCurrentActor(bool ask) {
 void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
     if (!currentFigure) return;
     const std::vector<figure*> leaving = dontAsk ? std::vector{currentFigure.Get()} : WithClothes(*currentFigure);
+    const ObjectRef<figure> wearer(WearerOf(currentFigure));
     const Deleted what = leaving.size() > 1 ? Deleted::Dressed : Deleted::Here;
     if (!dontAsk && !AskToDelete(currentFigure->displayName, what)) return;
 
@@ -213,7 +214,7 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
             SetCurrentFigure(nullptr);
             delete object;
         }
-        figure* next = figures.Find([](const figure* other) { return other->displayOn; });
+        figure* next = FigureNext(*this, wearer);
         if (!next && (next = WearerOf(figures.GetFirst()))) FigureShow(next, true);
         SetCurrentFigure(next);
     }

@@ -356,6 +356,11 @@ void FigureShow(figure* wearer, bool on) {
     for (figure* object : WithClothes(*wearer)) object->SetDisplayOn(on);
 }
 
+figure* FigureNext(const CUniverse& scene, figure* wearer) {
+    if (wearer && wearer->displayOn) return wearer;
+    return scene.figures.Find([](const figure* object) { return object->displayOn; });
+}
+
 void FigureClampKeys(figure* object) {
     object->actors.ForEach(ActorClampKeys);
 }

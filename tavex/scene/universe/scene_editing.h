@@ -10,6 +10,7 @@
 #include "tavex/base/math_types.h"
 
 class CChannel;
+class CUniverse;
 class actor;
 class figure;
 
@@ -25,6 +26,8 @@ void FigureLiftLike(figure* object, float heads, int fromFrame = 0, int toFrame 
 // Clothes hang where their wearer does: what changes its size changes theirs.
 void FigureTakeClothesAlong(figure* wearer);
 void FigureShow(figure* wearer, bool on);  // and the clothes
+// What comes next is meant for whoever a garment was taken off, or else for the first figure that is shown.
+figure* FigureNext(const CUniverse& scene, figure* wearer);
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);
