@@ -55,8 +55,9 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
 void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     document.ForgetUndo();
     const OnWearer body(document);
-    actor* last = nullptr;
-    for (actor* object : ReadNewActors(document, entry, kNewObjectsIO)) {
+    actor* chosen = nullptr;  // one that carries the others
+    const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO);
+    for (actor* object : added) {
         if (!object->IsKindOf(kAnyProp)) continue;
         if (!IsDeformerPart(*object)) {
             const std::string name = StripNumberSuffix(object->displayName);
@@ -67,10 +68,10 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
         object->SetFlag(kActorCustomMaterial, true);
         static_cast<prop*>(object)->smartParent = false;  // from here on it has this parent
         document.UpdateActor(object);
-        last = object;
+        if (!chosen || !std::ranges::count(added, object->parent.Get())) chosen = object;
     }
     document.RebuildActorMenu();
-    if (last) document.SelectActor(last, false);
+    if (chosen) document.SelectActor(chosen, false);
 }
 
 // New hair takes the place of the figure's old one and moves with its head.

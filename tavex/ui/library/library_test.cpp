@@ -876,8 +876,8 @@ TEST_F(Library, WhatStandsOnATableComesBackInItsPlace) {
     const Vector3 place = cup->GetWorldMatrix().Translation();
     const struct {
         std::vector<actor*> chosen;
-        const char *name, *parent;
-    } kCases[] = {{{table, cup}, "Cup_2", "Table_2"}, {{cup}, "Cup_3", "UNIVERSE"}};
+        const char *name, *parent, *current;
+    } kCases[] = {{{table, cup}, "Cup_2", "Table_2", "Table_2"}, {{cup}, "Cup_3", "UNIVERSE", "Cup_3"}};
     for (const auto& each : kCases) {
         document->MarkAllActors(false);
         for (actor* object : each.chosen) object->SetMarked(true);
@@ -888,6 +888,7 @@ TEST_F(Library, WhatStandsOnATableComesBackInItsPlace) {
         actor* const copy = document->FindActor(each.name);
         ASSERT_TRUE(copy) << each.name;
         EXPECT_EQ(copy->parent->internalName, each.parent);
+        EXPECT_EQ(gCurrentActor->internalName, each.current) << "the next step is for all that came";
         EXPECT_LT(Length(copy->GetWorldMatrix().Translation() - place), 0.001f) << each.name;
     }
 }
