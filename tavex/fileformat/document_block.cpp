@@ -3,9 +3,11 @@
 
 #include "tavex/fileformat/blocks.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -128,6 +130,7 @@ constexpr auto kPlaces = KeywordTable<DocBlock>({
          const bool isCamera = picked->IsKindOf(kCameraType);
          if (isCamera && picked->HasFlag(kActorOff)) return;
          block.scene.SelectActor(picked, true);
+         if (picked->figure) block.scene.SetCurrentFigure(picked->figure);
          if (isCamera) UseCamera(block.scene, static_cast<camera&>(*picked));
      }},
 
@@ -252,6 +255,15 @@ void ReadPlacesInDocBlock(SceneReader& in) {
     });
 }
 
+// A light or a loose prop that is chosen does not tell which figure is being worked on. Nor does the camera, unless it
+// stays with a body part.
+static const actor* PartAtWork(const CUniverse& scene) {
+    const figure* const person = WearerOf(scene.currentFigure);
+    const actor* const place = scene.currentCamera ? scene.currentCamera->parent : nullptr;
+    const bool isTold = !scene.currentActor || scene.currentActor->figure || (place && place->figure);
+    return isTold || !person || SceneIO(kMarkedIO) ? nullptr : person->defaultPick.Get();
+}
+
 void WriteDocBlock(CUniverse& scene, SceneWriter& out) {
     int left = 0, top = 0;
     scene.GetScreenPlace(&left, &top);
@@ -276,6 +288,7 @@ void WriteDocBlock(CUniverse& scene, SceneWriter& out) {
     if (scene.rootActor) out("\trootActor ", Name{scene.rootActor->internalName}, "\n");
     for (const auto& [keyword, role] : kRoles)
         if (const camera* view = scene.*role) out("\t", keyword, " ", Name{view->internalName}, "\n");
+    if (const actor* part = PartAtWork(scene)) out("\tpickActor ", Name{part->internalName}, "\n");
     if (scene.currentActor) out("\tpickActor ", Name{scene.currentActor->internalName}, "\n");
     if (!scene.backgroundFile.empty()) out("\tbackgroundFile ", Name{scene.backgroundFile}, "\n \n");
     out("\t}\n");

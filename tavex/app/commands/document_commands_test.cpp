@@ -195,10 +195,27 @@ TEST_F(DocumentCommands, WhoIsHiddenOrDeletedTakesTheClothesAlong) {
     EXPECT_FALSE(wearer.displayOn || shirt.displayOn);
     figure* const other = document->currentFigure;
     EXPECT_TRUE(other->displayOn);
-    document->SetCurrentFigure(&wearer);
     Do(cmdDeleteFigure);
-    EXPECT_EQ(document->figures.GetCount(), 1);
-    EXPECT_EQ(document->currentFigure, other);
+    EXPECT_EQ(document->currentFigure, &wearer);
+    EXPECT_TRUE(wearer.displayOn && shirt.displayOn) << "nobody else is left";
+
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Jacket"});
+    figure& jacket = *document->currentFigure;
+    jacket.ConformTo(&shirt);
+    document->SetCurrentFigure(&shirt);
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(WearerOf(&jacket), &wearer) << "without the shirt";
+
+    ApplyLibraryEntry(*document, {LibraryKind::Prop, "Basic Props", "Cone"});
+    actor& badge = *gCurrentActor;
+    badge.SetParent(jacket.PartNamed("chest"), true);
+    document->SetCurrentFigure(&wearer);
+    SetValue("BODY", kTranslateXId, 2);
+    document->UpdateAndSolve();
+    Do(cmdDeleteFigure);
+    EXPECT_EQ(document->figures.GetCount(), 0);
+    document->UpdateAndSolve();
+    EXPECT_NEAR(badge.worldMatrix[12], 2, 1e-3f) << "it stays in its place";
 }
 
 TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {

@@ -263,7 +263,7 @@ bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
 
 void HideFigure(TUIDoc& document, const DocumentCommand&) {
     const std::string part = document.currentActor ? document.currentActor->internalName : "";
-    for (figure* object : WithClothes(*document.currentFigure)) object->SetDisplayOn(false);
+    FigureShow(document.currentFigure, false);
     figure* next = document.figures.Find([](const figure* object) { return object->displayOn; });
     document.SetCurrentFigure(next);
     document.RebuildFigurePopup();

@@ -80,8 +80,9 @@ void JoinAnimations(CAnimController& time, int framesBefore) {
     time.SetCurrentFrame(float(std::min(added, framesBefore) - 1), true, true);
 }
 
-// A scene file does not name the figure that was being worked on: it is that of the chosen part, or of the part that
-// the camera stays with, or else the last one that is no clothing. The camera of a scene that is added stays out of it.
+// The figure that was being worked on is that of the chosen part, or of the part that the camera stays with, or else
+// the one that was named before the chosen element. Older files name none: the last one that is no clothing. The camera
+// of a scene that is added stays out of it.
 figure* FigureAtWork(const TUIDoc& scene) {
     if (scene.currentActor && scene.currentActor->figure) return scene.currentActor->figure;
     const actor* cameraPlace = scene.currentCamera && !gImportingScene ? scene.currentCamera->parent : nullptr;

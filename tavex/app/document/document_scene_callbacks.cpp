@@ -2,6 +2,7 @@
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
@@ -153,11 +154,14 @@ void TUIDoc::GetViewRect(ViewRect* out) {
     *out = {0, 0, mainView->ViewHeight(), mainView->ViewWidth()};
 }
 
-// The view gets exactly this size. What the classic window has no room for on the screen can be scrolled to.
+// The view gets exactly this size. What the classic window has no room for on the screen can be scrolled to. An image
+// in a new window that was upright or wide like the view turns with it.
 void TUIDoc::SetAspect(int width, int height) {
     CUniverse::SetAspect(width, height);
     CConstrainedWindow* window = DocumentWindow();
     if (!window || width <= 0 || height <= 0) return;
+    const auto before = mainView->ViewWidth() <=> mainView->ViewHeight();
+    if (before == (height <=> width) && before == (newWinWidth <=> newWinHeight)) std::swap(newWinWidth, newWinHeight);
     const bool wasLocked = window->IsSizeLocked();
     window->SetSizeLocked(false);
     window->SetViewSize(width, height);

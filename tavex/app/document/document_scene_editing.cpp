@@ -1,5 +1,7 @@
 // Adding and deleting what the scene contains, and keeping mode, camera and selection in step with it.
 
+#include <ranges>
+
 #include "classlib/application.h"
 #include "macshim/toolbox.h"
 #include "macshim/toolboxui/toolboxui.h"
@@ -108,6 +110,13 @@ void LeaveCarried(CUniverse& scene, const figure& carrier, bool keepsProps) {
     }
 }
 
+// Who takes a shirt off keeps the jacket over it.
+void LeaveClothes(figure& object) {
+    figure* const wearer = WearerOf(&object);
+    if (wearer == &object) return;
+    for (figure* worn : WornOver(object)) worn->ConformTo(wearer);
+}
+
 actor* DefaultPart(const figure* object) {
     if (!object) return nullptr;
     return object->defaultPick ? object->defaultPick.Get() : object->PartNamed("chest");
@@ -196,16 +205,16 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
         const Restoring quiet(gBatchUpdate, true);
         InvalidateCaches();
         SelectActor(nullptr, false);
-        for (figure* object : leaving) {
+        for (figure* object : std::views::reverse(leaving)) {  // clothes first: what hangs on them stays in its place
             SetCurrentFigure(object);
             gTavex->CloseGraphWindowsOfFigure();
             LeaveCarried(*this, *object, !dontAsk);
+            LeaveClothes(*object);
             SetCurrentFigure(nullptr);
             delete object;
         }
         figure* next = figures.Find([](const figure* other) { return other->displayOn; });
-        if (!next) next = figures.GetFirst();
-        if (next) next->SetDisplayOn(true);
+        if (!next && (next = WearerOf(figures.GetFirst()))) FigureShow(next, true);
         SetCurrentFigure(next);
     }
     followed && !currentFigure ? ShowCamera(mainCamera) : FollowCurrentFigure();

@@ -214,6 +214,17 @@ TEST_F(Document, OpensWithTheWearerAtWorkAndNotWithTheClothing) {
     ASSERT_TRUE(document->WriteFile(folder.Windows("dressed.tv3").c_str()));
     ASSERT_TRUE(document->ReadSceneFile(folder.Windows("dressed.tv3")));
     EXPECT_FALSE(document->currentFigure->flags & kFigureConforming);
+
+    host::HostScript("file \"" + folder.Host("more.tv3") + "\"\n");
+    Do(cmdAddScene);
+    for (const int place : {1, 3}) {
+        document->SetCurrentFigure(document->figures.GetAt(place));
+        document->SelectActor(document->mainCamera, true);
+        ASSERT_TRUE(document->WriteFile(folder.Windows("several.tv3").c_str()));
+        while (document->figures.GetCount()) document->DeleteCurrentFigure(true);
+        ASSERT_TRUE(document->ReadSceneFile(folder.Windows("several.tv3")));
+        EXPECT_EQ(document->figures.IndexOf(document->currentFigure), place);
+    }
 }
 
 TEST_F(Document, ThePictureInANewWindowKeepsItsOwnShape) {

@@ -65,8 +65,18 @@ bool MakeDepthMaps(TUIDoc& document, CTavexStatusBar* status) {
     return true;
 }
 
+double ViewAspect(const TUIDoc& document) {
+    return double(document.mainView->ViewWidth()) / document.mainView->ViewHeight();
+}
+
+// Of the image in a new window, which has the view's proportions unless the user wanted others.
+int32_t NewWindowHeight(const TUIDoc& document) {
+    return newWinHasOwnShape ? newWinHeight : ToInt(newWinWidth / ViewAspect(document) + 0.49);
+}
+
 void Render(TUIDoc& document) {
     if (!document.currentCamera || !gSceneRenderer) return;
+    newWinHeight = NewWindowHeight(document);
     gApplication->UpdateWindows();  // what a menu or dialog has covered
     SetWatchCursor();
     {
@@ -134,12 +144,6 @@ LongPt BackgroundSize(const TUIDoc& document) {
     return {document.backgroundBuffer->Height(), document.backgroundBuffer->Width()};
 }
 
-// Of the image in a new window, which has the view's proportions unless the user wanted others.
-int32_t NewWindowHeight(const TUIDoc& document) {
-    if (newWinHasOwnShape) return newWinHeight;
-    return ToInt(newWinWidth * double(document.mainView->ViewHeight()) / document.mainView->ViewWidth() + 0.49);
-}
-
 void AskOutputSize(TUIDoc& document, const DocumentCommand&) {
     CConstrainedWindow& window = *document.DocumentWindow();
     const OutputSize before = {document.mainView->ViewWidth(), document.mainView->ViewHeight(),
@@ -155,7 +159,6 @@ void AskOutputSize(TUIDoc& document, const DocumentCommand&) {
     document.SetAspect(size.width, size.height);
     window.SetConstrainProportions(size.keepProportions);
     window.SetSizeLocked(size.isLocked);
-    newWinHeight = NewWindowHeight(document);
     document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
@@ -167,7 +170,7 @@ void AskRenderOptions(TUIDoc& document, const DocumentCommand&) {
                                    renderer.useBump,   renderer.useTexture,       renderer.castShadows,
                                    renderer.renderOver};
     TUIRenderOptionDLOGDirector dialog;
-    dialog.Init(&document, present, BackgroundSize(document).h > 0);
+    dialog.Init(&document, present, BackgroundSize(document).h > 0, ViewAspect(document));
     const int32_t command = dialog.RunModal();
     if (command != cmdOK && command != cmdRender) return;
 

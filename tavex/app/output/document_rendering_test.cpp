@@ -2,6 +2,7 @@
 
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/offscreen_image.h"
+#include "tavex/render/image/image_renderer.h"
 #include "tavex/ui/panes/document_window.h"
 
 using Rendering = OpenProgram;
@@ -45,4 +46,19 @@ TEST_F(Rendering, LinesGrowWithThePicture) {
     };
     for (const int32_t command : {cmdGroundDisplay, cmdGroundShadows, cmdOutline}) Do(command);
     EXPECT_NEAR(shareOfInk(4) / shareOfInk(1), 0.5, 0.1) << "twice as thick where the sides are four times as long";
+}
+
+TEST_F(Rendering, TheImageInANewWindowTurnsWithTheView) {
+    const Restoring width(newWinWidth, 1200), height(newWinHeight, 850);
+    const Restoring ownShape(newWinHasOwnShape, true);
+    document->SetAspect(600, 400);
+    EXPECT_EQ(newWinWidth, 1200);
+    document->SetAspect(300, 400);
+    EXPECT_EQ(newWinWidth, 850);
+    EXPECT_EQ(newWinHeight, 1200);
+
+    newWinHasOwnShape = false;
+    document->DocumentWindow()->SetViewSize(400, 200);
+    Do(cmdRender);
+    EXPECT_EQ(newWinHeight, 425) << "without a shape of its own it takes that of the view";
 }

@@ -77,12 +77,12 @@ bool HasBackgroundMovie(const CUniverse& scene) {
     return scene.animController && scene.animController->backgroundMovie.shown && gServices.drawBackgroundMovie;
 }
 
-// The largest place of a picture in the image that keeps its shape, as in the view. The sides of an image of the same
-// shape are rounded: no line of the colour behind remains at its edge.
+// The largest place of a picture in the image that keeps its shape, as in the view. It fills an image of almost the
+// same shape: no line of the colour behind remains at its edge.
 Rect PlaceOf(const CGWorldBuffer& picture, int width, int height) {
-    constexpr float kRounding = 0.0025f;
+    constexpr float kUnseen = 0.01f;
     const float stretch = float(width) * float(picture.Height()) / (float(height) * float(picture.Width()));
-    if (std::abs(stretch - 1) < kRounding) return RectOf(0, 0, width, height);
+    if (std::abs(stretch - 1) < kUnseen) return RectOf(0, 0, width, height);
     const float scale = std::min(float(width) / float(picture.Width()), float(height) / float(picture.Height()));
     const int shownWidth = int(std::lrint(picture.Width() * scale)),
               shownHeight = int(std::lrint(picture.Height() * scale));

@@ -75,6 +75,7 @@ class CSketchRenderer {
     using Image = std::unique_ptr<TVLImage>;
 
     class StrokeTracer;
+    class OutlineRoom;
 
     static Image CopyOf(const TVLPixelMap& pixels);
 
@@ -92,7 +93,7 @@ class CSketchRenderer {
     void ComputeLightThresholds();
     const TVLPixelMap& ChooseLight() const;
     void PaintFillStroke(SketchStroke& stroke, StrokeTracer& tracer, int32_t x, int32_t y, TVLStrokeContext& context);
-    void StrokeOutline(const std::vector<Vector3>& points, SketchStroke& stroke, TVLStrokeContext& context);
+    void StrokeOutline(const std::vector<Vector3>& points, OutlineRoom& room, TVLStrokeContext& context);
     void CountStroke();
     void FinishStroke(SketchStroke& stroke, const StrokeParms& set) const;
     const TVLPixelMap* Tip(int32_t brushStyle) const;

@@ -117,6 +117,15 @@ TEST(SketchRenderer, OutlinesAreDrawnWhereThePictureHasEdges) {
     picture = scene.Drawn();
     EXPECT_GT(Ink(picture, 29, 51, 2), 0.02f);
     EXPECT_LT(Ink(picture, 29, 51, 2), 0.4f) << "a blot";
+
+    // Light hair stays light between the outlines of its locks.
+    scene.sketch.parms.edge = {.density = 0.12f, .lineLength = 22, .maxRadius = 0.4f, .opacity = 0.25f};
+    scene.sketch.outlines = {{{30, 30, 0}, {30, 90, 0}}};
+    const float ofOne = Ink(picture = scene.Drawn(), 28, 50, 5);
+    for (float x = 28; x < 33; x += 0.25f) scene.sketch.outlines.push_back({{x, 30, 0}, {x, 90, 0}});
+    const float ofMany = Ink(picture = scene.Drawn(), 28, 50, 5);
+    EXPECT_GT(ofOne, 0.05f);
+    EXPECT_LT(ofMany, 2.5f * ofOne) << ofOne;
 }
 
 TEST(SketchRenderer, AutomaticDensityFillsTheWholeSurface) {

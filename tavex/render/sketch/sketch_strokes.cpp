@@ -292,6 +292,41 @@ void CSketchRenderer::PaintFillStroke(SketchStroke& stroke, StrokeTracer& tracer
 
 // ---- The outlines ----
 
+// Each lock of hair has outlines of its own, and all of them together would blacken it. So strokes go only where there
+// is still room, on an edge with fewer than twice the strokes of one long outline nearby.
+class CSketchRenderer::OutlineRoom {
+  public:
+    OutlineRoom(const TVLPixelMap& edge, const StrokeParms& set)
+        : edge(edge),
+          mostPoints(std::max(2 * set.density * float(set.lineLength) * kReach, 1.0f)),
+          pointsNear(size_t(edge.width) * size_t(edge.height)) {}
+
+    bool IsAt(const SketchStroke::Point& point) const {
+        constexpr uint32_t kFaintest = 225;
+        if (!(point.x >= 0 && point.y >= 0 && point.x < float(edge.width) && point.y < float(edge.height)))
+            return false;
+        const int32_t x = int32_t(point.x), y = int32_t(point.y);
+        return (*edge.At<uint32_t>(x, y) >> 16 & 255) <= kFaintest && float(pointsNear[Index(x, y)]) < mostPoints;
+    }
+    void Fill(const SketchStroke& stroke) {
+        for (const SketchStroke::Point& point : stroke.points) {
+            const int32_t left = int32_t(point.x) - kReach / 2, top = int32_t(point.y) - kReach / 2;
+            for (int32_t y = std::max(top, 0); y < std::min(top + kReach, edge.height); ++y)
+                for (int32_t x = std::max(left, 0); x < std::min(left + kReach, edge.width); ++x)
+                    ++pointsNear[Index(x, y)];
+        }
+    }
+
+  private:
+    static constexpr int32_t kReach = 5;  // pixels, with the point in the middle
+
+    size_t Index(int32_t x, int32_t y) const { return size_t(y) * size_t(edge.width) + size_t(x); }
+
+    const TVLPixelMap& edge;
+    float mostPoints;
+    std::vector<int32_t> pointsNear;  // by pixel
+};
+
 void CSketchRenderer::RenderStrokes() {
     SeedRandom(11);
     strokes = 0;
@@ -301,25 +336,18 @@ void CSketchRenderer::RenderStrokes() {
         return (point.x >= 0 && point.x <= float(output.width - 1)) ||
                (point.y >= 0 && point.y <= float(output.height));
     };
-    SketchStroke stroke;
+    OutlineRoom room(edges->PixelMap(), parms.edge);
     for (const std::vector<Vector3>& points : outlines) {
         if (points.size() < 2 || std::ranges::none_of(points, isNear)) continue;
         if (IsStopped()) return;
-        StrokeOutline(points, stroke, context);
+        StrokeOutline(points, room, context);
     }
 }
 
-// Strokes start anywhere on it, and end where it is hidden.
-void CSketchRenderer::StrokeOutline(const std::vector<Vector3>& points, SketchStroke& stroke,
-                                    TVLStrokeContext& context) {
-    constexpr uint32_t kFaintest = 225;
+// Strokes start anywhere on it, and end where it is hidden or has no more room.
+void CSketchRenderer::StrokeOutline(const std::vector<Vector3>& points, OutlineRoom& room, TVLStrokeContext& context) {
     constexpr float kLongest = 100'000;  // what stands close to the camera reaches far out of the picture
     const StrokeParms& set = parms.edge;
-    const TVLPixelMap& edge = edges->PixelMap();
-    const auto isOnEdge = [&](const SketchStroke::Point& point) {
-        return point.x >= 0 && point.y >= 0 && point.x < float(edge.width) && point.y < float(edge.height) &&
-               (*edge.At<uint32_t>(int32_t(point.x), int32_t(point.y)) >> 16 & 255) <= kFaintest;
-    };
     const Outline outline(points);
     const float length = outline.Length();
     if (!(length > 0) || std::isinf(length)) return;
@@ -327,12 +355,13 @@ void CSketchRenderer::StrokeOutline(const std::vector<Vector3>& points, SketchSt
     const float share = std::min(kPointDistance * float(set.lineLength) / length, 1.0f);
     // Each piece inks a whole pixel: as many as on a long outline would make a blot of an eye or a nostril.
     const int32_t steps = std::min(set.lineLength, std::max(int32_t(std::min(length, kLongest) / kPointDistance), 1));
+    SketchStroke stroke;
     for (int32_t tries = int32_t(std::clamp(length, 1.0f, kLongest)); tries > 0; --tries) {
         if (RandomRange(0, 1) > set.density) continue;
         CountStroke();
         const float start = float(RandomRange(0, 1 - share));
         const SketchStroke::Point from = outline.EvaluatePolylineAt(start);
-        if (!isOnEdge(from)) continue;
+        if (!room.IsAt(from)) continue;
 
         stroke.colour =
             StrokeColour(set, *source->PixelMap().At<uint32_t>(int32_t(from.x), int32_t(from.y)), parms.overBlack);
@@ -342,10 +371,11 @@ void CSketchRenderer::StrokeOutline(const std::vector<Vector3>& points, SketchSt
             drift.Wander(set.lineRandomness);
             const auto place = outline.EvaluatePolylineAt(std::min(start + share * float(i) / float(steps), 1.0f));
             stroke.points.push_back({place.x + drift.x, place.y + drift.y, set.maxRadius});
-            if (!isOnEdge(place)) break;
+            if (!room.IsAt(place)) break;
         }
         FinishStroke(stroke, set);
         PaintStroke(stroke, context, set);
+        room.Fill(stroke);
         if (IsStopped()) return;
     }
 }

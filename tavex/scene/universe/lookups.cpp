@@ -156,6 +156,16 @@ std::vector<figure*> WithClothes(figure& wearer) {
     return all;
 }
 
+std::vector<figure*> WornOver(const figure& object) {
+    const auto follows = [&](const actor* part) {
+        return part->conformingTarget && part->conformingTarget->figure == &object;
+    };
+    std::vector<figure*> found;
+    for (figure* worn : object.scene->figures)
+        if (worn != &object && worn->actors.Find(follows)) found.push_back(worn);
+    return found;
+}
+
 std::vector<figure*> ChosenAndWearer(const CUniverse& scene) {
     figure *const chosen = scene.currentFigure, *const wearer = WearerOf(chosen);
     if (!chosen) return {};

@@ -40,6 +40,9 @@ figure* WearerOf(figure* object);
 // Somebody, and behind that figure all that it wears.
 std::vector<figure*> WithClothes(figure& wearer);
 
+// What follows a figure itself, not another garment.
+std::vector<figure*> WornOver(const figure& object);
+
 // The current figure, and who wears it: both, when it is clothing.
 std::vector<figure*> ChosenAndWearer(const CUniverse& scene);
 

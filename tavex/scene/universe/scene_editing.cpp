@@ -352,6 +352,10 @@ void FigureTakeClothesAlong(figure* wearer) {
     }
 }
 
+void FigureShow(figure* wearer, bool on) {
+    for (figure* object : WithClothes(*wearer)) object->SetDisplayOn(on);
+}
+
 void FigureClampKeys(figure* object) {
     object->actors.ForEach(ActorClampKeys);
 }

@@ -24,6 +24,7 @@ float FigureLowestPointAtRest(figure* object);  // when it is restored, which it
 void FigureLiftLike(figure* object, float heads, int fromFrame = 0, int toFrame = INT_MAX);
 // Clothes hang where their wearer does: what changes its size changes theirs.
 void FigureTakeClothesAlong(figure* wearer);
+void FigureShow(figure* wearer, bool on);  // and the clothes
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);

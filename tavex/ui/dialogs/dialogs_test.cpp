@@ -96,7 +96,7 @@ TEST_F(Dialogs, RenderOptionsGiveTheKeyboardBack) {
     constexpr int32_t kResolutionUnit = 10, kResolution = 28;
     const CBureaucrat* const before = gGopher;
     TUIRenderOptionDLOGDirector dialog;
-    dialog.Init(document, {.toNewWindow = true}, false);
+    dialog.Init(document, {.toNewWindow = true}, false, 4.0 / 3);
     int16_t perCentimetre = 2;
     dialog.SetItem(kResolutionUnit, perCentimetre);
     dialog.Item(kResolutionUnit).BroadcastChange(kPopupChosen, &perCentimetre);
@@ -108,7 +108,7 @@ TEST_F(Dialogs, RenderOptionsGiveTheKeyboardBack) {
 
 TEST_F(Dialogs, TheKeyboardReachesEveryControl) {
     TUIRenderOptionDLOGDirector dialog;
-    dialog.Init(document, {}, false);
+    dialog.Init(document, {}, false, 4.0 / 3);
     dialog.Window()->Show();
     std::set<CView*> reached;
     for (CView* stop = nullptr; reached.insert(stop = dialog.Window()->NextTabStop(stop, false)).second;) {

@@ -56,10 +56,12 @@ constexpr struct {
 
 }  // namespace
 
-void TUIRenderOptionDLOGDirector::Init(CDirectorOwner* chief, const RenderOptions& proposed, bool hasPicture) {
+void TUIRenderOptionDLOGDirector::Init(CDirectorOwner* chief, const RenderOptions& proposed, bool hasPicture,
+                                       double viewAspect) {
     CDirector::Init(chief);
     BuildWindow({"DLOG143"});
     options = proposed;
+    aspect = viewAspect;
     if (options.dotsPerInch < 1) options.dotsPerInch = kUsualResolution;
     if (!hasPicture && options.over == RenderOver::Picture) options.over = RenderOver::Color;
     SetShown(kOverPicture, hasPicture);
@@ -68,7 +70,6 @@ void TUIRenderOptionDLOGDirector::Init(CDirectorOwner* chief, const RenderOption
 
 void TUIRenderOptionDLOGDirector::Refresh() {
     const Restoring quiet(busy, true);
-    aspect = options.height ? double(options.width) / options.height : 1;
     for (const int32_t unit : {kWidthUnit, kHeightUnit, kResolutionUnit}) SetItem(unit, 1);
     ShowSizes();
     ShowResolution();

@@ -17,7 +17,7 @@ struct RenderOptions {
 
 class TUIRenderOptionDLOGDirector : public CTemplateDialog {
   public:
-    void Init(CDirectorOwner* supervisor, const RenderOptions& options, bool hasBackgroundPicture);
+    void Init(CDirectorOwner* supervisor, const RenderOptions& options, bool hasBackgroundPicture, double viewAspect);
     const RenderOptions& GetValues() const { return options; }  // after cmdOK or cmdRender
 
     bool Validate() override;
@@ -43,6 +43,6 @@ class TUIRenderOptionDLOGDirector : public CTemplateDialog {
     void ShowTarget();
 
     RenderOptions options;
-    double aspect = 1;
+    double aspect = 1;  // of the view
     Side width, height;
 };

@@ -1,5 +1,4 @@
 #include "tavex/ui/editors/object_properties.h"
-#include "tavex/scene/universe/lookups.h"
 
 #include "macshim/toolboxui/toolboxui.h"
 #include "platform/files.h"
@@ -15,6 +14,8 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/editors/spline_editor_window.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -126,7 +127,7 @@ void CFigureOptions::DefaultValues(Values& values) {
 
 void CFigureOptions::StoreValues(const Values& values) {
     if (!values.name.empty() && values.name != object->displayName) object->SetName(values.name, true);
-    object->SetDisplayOn(values.visible);
+    if (values.visible != object->IsDisplayOn()) FigureShow(object, values.visible);
 }
 
 // ---- Deformers ----

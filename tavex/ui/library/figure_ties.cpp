@@ -70,13 +70,7 @@ void HangInPlaceOf(const figure& old, figure& made) {
     }
 }
 
-Dressing::Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)) {
-    const auto follows = [&](const actor* part) {
-        return part->conformingTarget && part->conformingTarget->figure == &old;
-    };
-    for (figure* each : old.scene->figures)
-        if (each != &old && each->actors.Find(follows)) clothes.push_back(each);
-}
+Dressing::Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)), clothes(WornOver(old)) {}
 
 void Dressing::PutOn(figure& made) const {
     if (wearer) Wear(*wearer, made);
