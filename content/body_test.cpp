@@ -6,6 +6,7 @@
 #include <set>
 #include <sstream>
 
+#include "platform/testing/temporary_folder.h"
 #include "tools/mkcontent/body_field.h"
 #include "tools/mkcontent/body_model.h"
 #include "tools/mkcontent/garments.h"
@@ -156,11 +157,12 @@ TEST(Body, LongHairCoversTheEars) {
 }
 
 TEST(Body, TablesWithMistakesNameTheLine) {
-    const std::string path = testing::TempDir() + "wrong.par";
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Host("wrong.par");
     for (const auto& [text, problem] : {std::pair{"val a 1\nlist b 1 two\n", ":2: no number: two"},
                                         {"s 1 2 3\n", ":1: a station without a loft"},
                                         {"blob x\n", ":1: unknown keyword blob"}}) {
-        std::ofstream(path) << text;
+        folder.Write("wrong.par", text);
         try {
             BodyTable(path, {});
             ADD_FAILURE() << text;
