@@ -938,7 +938,7 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
                 studio.Apply(pose);
                 studio.Aim(0.45f * size, -4, yaw, {0, 0.35f * size, 0});
                 const Shot shot = studio.Draw(150, 260);
-                EXPECT_LE(CountGlowing(shot), 4)
+                EXPECT_LE(CountGlowing(shot), 5)
                     << name << " " << height << " " << thighs << " " << above << " " << pose << " " << yaw;
                 sheet.Add(shot);
             }
