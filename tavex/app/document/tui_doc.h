@@ -202,7 +202,6 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     actor* AddBuiltinProp(int kind);
     // The object stays where it is. A prop that bends takes over the joints of its parent, which can't be taken back.
     void ChangeParent(actor& child, actor* parent, bool bends);
-    void OrbitCamera();
     // Asks only about a figure that has something of the kind. Nothing: the user cancelled.
     std::optional<KeptGeometry> AskFigureSaveOptions(const figure& object);
     // Numbered files beside the program: of the cameras while one is the current actor, else of the pose.
@@ -211,6 +210,10 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool DeleteQuickSlot(int slot);
     bool QuickSlotExists(int slot) const;
     std::string QuickSlotKindName() const;
+
+    // ---- A look at everything from all sides: document_fly_around
+
+    void OrbitCamera();
 
     TUIScrollPane* scrollPane = nullptr;
     TUIPane* mainView = nullptr;
