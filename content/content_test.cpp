@@ -85,14 +85,14 @@ struct Studio : LoadedScene {
         std::string path = ":Runtime:libraries:" + entry;
         std::replace(path.begin(), path.end(), '/', ':');
         ReadFile(path, kPoseMode);
-        scene.UpdateAll(true, false, true);
+        scene.UpdateAll();
     }
 
     void Read(const std::string& entry) {
         std::string path = ":Runtime:libraries:" + entry;
         std::replace(path.begin(), path.end(), '/', ':');
         ReadFile(path);
-        scene.UpdateAll(true, false, true);
+        scene.UpdateAll();
     }
 
     // Of the named parts, or of the whole figure.
@@ -509,7 +509,7 @@ TEST_F(Content, AnotherDragTakesThePoseBack) {
         SceneState state(studio.scene);
         follow(c.part, start);
         state.WhatHasChanged()->Exchange();  // undone
-        studio.scene.UpdateAll(true, true, true);
+        studio.scene.UpdateAll();
         studio.scene.UpdateAndSolve();
         follow(c.part, start, 0.5f);
         follow(c.part, start);
@@ -883,7 +883,7 @@ TEST_F(Content, EyesTurnAndLeaveTheHeadAlone) {
     studio.Aim(0.1f, 0, 0, {0, 0.649f, 0});
     const Shot before = studio.Draw(200, 200);
     for (const char* name : {"lEye", "rEye"}) studio.scene.currentFigure->PartNamed(name)->SetForGood(kRotateYId, 25);
-    studio.scene.UpdateAll(true, false, true);
+    studio.scene.UpdateAll();
     const Shot after = studio.Draw(200, 200);
     std::set<size_t> rows;
     for (size_t i = 0; i < before.pixels.size(); ++i)
@@ -946,7 +946,7 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
         for (const auto& [axis, degrees] : {std::pair{kRotateZId, 25.0f}, {kRotateYId, 40.0f}}) {
             studio.Apply(poses[0]);
             body->PartNamed("neck")->SetForGood(axis, degrees);
-            studio.scene.UpdateAll(true, false, true);
+            studio.scene.UpdateAll();
             for (float yaw : {90.0f, 180.0f}) {
                 studio.Aim(0.16f * size, -12, yaw, {0, 0.6f * size, 0});
                 EXPECT_LE(CountGlowing(studio.Draw(150, 150)), 25) << above << " " << axis;
@@ -1020,7 +1020,7 @@ TEST_F(Content, TheHorseStaysWholeWhenItsPartsAreScaled) {
         const bool isTail = scaled->internalName.starts_with("tail");  // which follows a curve
         if (isTail || !scaled->geometry || !scaled->FindChannelById(kScaleId)) continue;
         scaled->SetForGood(kScaleId, 0.8f);
-        studio.scene.UpdateAll(true, false, true);
+        studio.scene.UpdateAll();
         float gap = 0;
         for (actor* part : studio.scene.currentFigure->actors) {
             actor* const parent = part->parent;

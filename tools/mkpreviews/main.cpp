@@ -48,7 +48,7 @@ class Studio : private CSceneListener {
     void Read(const std::string& path, uint32_t mode = kNewObjectsIO) {
         if (scene.ReadFile(path.c_str(), {mode}) != 0) throw std::runtime_error("cannot read " + path);
         if (!scene.currentFigure) scene.SetCurrentFigure(scene.figures.GetFirst());
-        scene.UpdateAll(true, false, true);
+        scene.UpdateAll();
     }
     void Wear(const char* figurePath = kFigure) {
         Read(figurePath);

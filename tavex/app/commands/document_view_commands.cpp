@@ -120,7 +120,7 @@ void SetDocumentStyle(TUIDoc& document, const DocumentCommand& command) {
     gCustomRendered = false;
     document.displayStyle = command.value;
     document.InvalidateAllForDisplay();
-    document.UpdateAll(true, false, false);
+    document.UpdateAll();
     document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
@@ -355,7 +355,7 @@ bool IsMuted(const TUIDoc& document, const DocumentCommand&) {
 
 void EvaluateAndDraw(TUIDoc& document, const DocumentCommand&) {
     if (gBatchUpdate || !document.currentCamera || !document.rootActor) return;
-    document.UpdateAll(true, true, true);
+    document.UpdateAll();
     document.Redraw();
 }
 

@@ -18,7 +18,7 @@ class ToolTasks : public testing::Test {
         scene.mainCamera = scene.currentCamera = eye;
         person.body->displayOn = false;  // nothing has to be drawn here
         scene.SetViewRect(0, 0, 400, 400);
-        scene.UpdateAll(true, true, true);
+        scene.UpdateAll();
         eye->RenderView();
     }
 
@@ -71,7 +71,7 @@ TEST_F(ToolTasks, ChangeTheChannelsThatTheyAreFor) {
         EXPECT_GE(Value(part, c.channel), c.from);
         EXPECT_LE(Value(part, c.channel), c.to);
         part->ResetTransformChannels(true);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
     }
 }
 
@@ -79,11 +79,11 @@ TEST_F(ToolTasks, KeepWhatIsMovedUnderTheMouseAtAnyZoom) {
     actor* part = person.Part("hip");
     for (const float zoom : {3.0f, 1.0f, 0.3f}) {
         eye->Zoom(zoom);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         eye->RenderView();
         const Point before = OnScreen(*part, part->GetOrigin());
         Drag(TranslateTask(), part, 40, 0);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         EXPECT_NEAR(OnScreen(*part, part->GetOrigin()).h - before.h, 40, 3) << zoom;
         part->ResetTransformChannels(true);
     }
@@ -94,11 +94,11 @@ TEST_F(ToolTasks, KeepTheEndOfALimbUnderTheMouseThroughAnyLens) {
     eye->FindChannelById(kRotateYId)->SetValue(90);  // the arm points towards it
     for (const float millimetres : {eye->FindChannelById(kFocalId)->GetValue(), 0.0f}) {
         eye->FindChannelById(kFocalId)->SetValue(millimetres);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         eye->RenderView();
         const Point start = OnScreen(*hand, hand->endPoint);
         DragFrom(start, DynamicsTask(), hand, 80, -40);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         const Point end = OnScreen(*hand, hand->endPoint);
         EXPECT_NEAR(end.h - start.h, 80, 2) << millimetres;
         EXPECT_NEAR(end.v - start.v, -40, 2) << millimetres;
@@ -121,7 +121,7 @@ TEST_F(ToolTasks, ScaleByTheWayFromTheMiddleOfThePart) {
         EXPECT_EQ(Value(part, kScaleXId) > 1.05f, c.grows) << c.place << " " << c.h;
         EXPECT_EQ(Value(part, kScaleXId) < 0.95f, !c.grows) << c.place << " " << c.h;
         part->ResetTransformChannels(true);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
     }
 }
 
@@ -151,7 +151,7 @@ TEST_F(ToolTasks, MoveTheCameraSoThatTheSceneFollowsTheMouse) {
     person.Part("lFoot")->FindChannelById(kRotateZId)->SetValue(60);
     for (actor* followed : {person.Part("lFoot"), static_cast<actor*>(nullptr)}) {
         eye->Follow(followed);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         eye->RenderView();
         const Vector3 before = MatrixTransformPoint(chest, person.scene.viewMatrix);
         Drag(TranslateTask(), eye, 50, 0);

@@ -79,7 +79,7 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
         parent = newParent;
         if (parent) parent->children.Append(this);
     }
-    if (keepWorld && scene) scene->UpdateAll(true, true, true);
+    if (keepWorld && scene) scene->UpdateAll();
     if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 
     if (rehome) {

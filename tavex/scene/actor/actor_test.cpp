@@ -130,7 +130,7 @@ TEST(Actor, LeavesNothingDangling) {
                 case 17: a->SetOrientation(float(std::rand() % 90), 0, 30, true); break;
             }
             if (step == 350) delete test.body;
-            test.scene.UpdateAll(true, true, true);
+            test.scene.UpdateAll();
             test.scene.ForEachActor([](actor* object) { object->UpdateDisplayGeometry({}); });
         }
     }

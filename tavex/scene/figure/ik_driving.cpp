@@ -454,7 +454,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
             limitGoal(false);
-            scene->UpdateAll(true, true, true);
+            scene->UpdateAll();
             SolveChains(chain);
             ReleaseInkyGoals(chain, keepGoal);
             limitGoal(true);
@@ -483,7 +483,7 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
         if (chain->Goal()) SetRotationClamping(chain->Goal(), false);
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
-            scene->UpdateAll(true, true, true);
+            scene->UpdateAll();
             AttachInkyGoals(chain);
             BakeWithGoalFrom(chain, goalAngles);
             ReleaseInkyGoals(chain, keepGoal);

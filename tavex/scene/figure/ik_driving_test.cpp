@@ -22,7 +22,7 @@ class FigureIk : public testing::Test {
     }
 
     void SwitchOn() {
-        person.scene.UpdateAll(true, false, false);
+        person.scene.UpdateAll();
         arm->SetOn(true);
         body->AttachInkyGoals(arm);
         Solve();
@@ -92,7 +92,7 @@ TEST_F(FigureIk, ADragOfTheHandLeavesItsOtherKeysAlone) {
     MoveHand({-0.15f, 0.05f, 0.05f});
     const auto elbowAt = [&](float frame) {
         time.SetCurrentFrame(frame, false, false);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         Solve();
         return Place(forearm);
     };
@@ -212,7 +212,7 @@ TEST_F(FigureIk, SwitchingKeepsThePoseWhereOnlyOtherPartsHaveKeys) {
         person.Turn("head", 1, 30);
     }
     const auto fingertips = [&] {
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         Solve();
         return MatrixTransformPoint(hand->endPoint, hand->displayMatrix);
     };
@@ -233,7 +233,7 @@ TEST_F(FigureIk, AHandThatIsCarriedKeepsItsWayWithoutTheChain) {
     height->SetValueAtFrame(0.2f, 20);
     person.scene.animController->SetCurrentFrame(20, false, false);
     const auto handNow = [&] {
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         Solve();
         return Place(hand);
     };
@@ -312,7 +312,7 @@ TEST_F(FigureIk, PosingOneFrameLeavesAHeldHandAloneAtOthers) {
     SwitchOn();
     const auto go = [&](float frame) {
         time.SetCurrentFrame(frame, false, false);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         Solve();
         return Place(hand);
     };

@@ -205,19 +205,15 @@ void CUniverse::UpdateFigure(figure* object) {
     if (object) UpdateActor(object->root);
 }
 
-void CUniverse::UpdateAll(bool all, bool cameraOnly, bool all2) {
+void CUniverse::UpdateAll() {
     ClearMarks(true);
-    if ((all || all2) && rootActor) {
-        MarkForUpdate(rootActor);
-    } else if (cameraOnly) {
-        MarkForUpdate(currentCamera);
-    }
+    if (rootActor) MarkForUpdate(rootActor);
     UpdateMarked();
     ClearMarks(true);
 }
 
 void CUniverse::UpdateAndSolve() {
-    UpdateAll(true, false, false);
+    UpdateAll();
     SolveChains();
 }
 

@@ -152,7 +152,7 @@ class CUniverse : public CSceneElement {
 
     void UpdateActor(actor* object);
     void UpdateFigure(figure* object);
-    void UpdateAll(bool all, bool cameraOnly, bool all2);
+    void UpdateAll();
     void UpdateAndSolve();  // with IK
     void SolveChains();
     void ClearMarks(bool setStale);

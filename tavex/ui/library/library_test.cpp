@@ -200,7 +200,7 @@ TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
 TEST_F(Library, HairFitsTheHeadThatWearsIt) {
     const int parts = Person().actors.GetCount();
     const auto expectFit = [&](const char* what) {
-        document->UpdateAll(true, false, true);
+        document->UpdateAll();
         const auto topOf = [&](const char* part) {
             BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
             Part(part)->ExtendBounds(&box);
@@ -233,7 +233,7 @@ TEST_F(Library, LongHairStaysOnTheBackWhereverTheHeadTurns) {
     Apply(LibraryKind::Hair, "Basic Hair", "Long");
     actor& hair = *Part("hair");
     const auto end = [&] {
-        document->UpdateAll(true, false, true);
+        document->UpdateAll();
         std::vector<Vector3> strands(hair.geometry->verts, hair.geometry->verts + hair.geometry->numbVerts);
         const ptrdiff_t lowest = std::ranges::min_element(strands, {}, &Vector3::y) - strands.begin();
         hair.DeformByChannels(strands.data(), int(strands.size()));
