@@ -42,7 +42,6 @@ class Studio : private CSceneListener {
         Read(":Runtime:scripts:camerasAndLights");
         ShowGround(false);
         scene.SetViewRect(0, 0, kPreviewSize, kPreviewSize);
-        gCurrentActor = scene.rootActor;
     }
 
     void Read(const std::string& path, uint32_t mode = kNewObjectsIO) {

@@ -506,7 +506,7 @@ void TUIDoc::ShowCamera(camera* chosen) {
     currentCamera = chosen;
     chosen->SetViewport(0, 1, 1, 0);
     chosen->UpdateTransforms();
-    if (gCurrentMode == kCameraMode) SelectActor(chosen, false);
+    if (gCurrentMode == kCameraMode) SelectActor(chosen, Tools::Stay);
     UpdateWindowTitle();
     DoCommand(cmdEvaluateRedraw);
 }

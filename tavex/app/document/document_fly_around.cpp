@@ -50,7 +50,7 @@ void TUIDoc::OrbitCamera() {
     GetMouse(&before);
     EventRecord event;
     constexpr int16_t kInputEvents = 62;
-    const Restoring fast(gAnimationPlaying, true);
+    const Restoring fast(gAnimationPlaying, true), onlyCamera(onlyViewMoves, true);
     uint32_t lastTick = TickCount();
     while (!EventAvail(mDownMask, &event) && !AreRequestsWaiting()) {
         WaitNextEvent(0, &event, 1, nullptr);

@@ -114,11 +114,6 @@ void LeaveClothes(figure& object) {
     for (figure* worn : WornOver(object)) worn->ConformTo(wearer);
 }
 
-actor* DefaultPart(const figure* object) {
-    if (!object) return nullptr;
-    return object->defaultPick ? object->defaultPick.Get() : object->PartNamed("chest");
-}
-
 void PressButtonOfLight(const actor& lamp) {
     for (int i = 0; i < 3; ++i)
         if (lamp.HasBaseName("LIGHT" + std::to_string(i + 1))) gModes->DoCommand(cmdLight1Button + i);
@@ -135,8 +130,10 @@ void GiveNumberedName(actor& prop) {
 }  // namespace
 
 int TUIDoc::SyncToCurrentActor() {
-    actor* object = gCurrentActor;
-    if (!object) return 0;
+    static bool isTurning = false;  // the button of a light chooses it
+    actor* object = currentActor;
+    if (!object || isTurning) return 0;
+    const Restoring turning(isTurning, true);
 
     int mode = object->HasBaseName("BODY") ? kBodyMode : kActorMode;
     if (object->IsKindOf(kLightType)) mode = kLightMode;
@@ -144,11 +141,6 @@ int TUIDoc::SyncToCurrentActor() {
     if (mode != gCurrentMode && gModes) gModes->SetMode(mode);
     if (mode == kLightMode && gModes) PressButtonOfLight(*object);
     return mode;
-}
-
-actor* TUIDoc::CounterpartOf(std::string_view name) const {
-    actor* const found = name.empty() ? nullptr : FindActor(name);
-    return found && (!found->figure || found->figure == currentFigure) ? found : DefaultPart(currentFigure);
 }
 
 // There has to be a camera to look through, and nothing brings the ground back.
@@ -181,34 +173,32 @@ void TUIDoc::DeleteCurrentActor(bool ask) {
         gTavex->CloseGraphWindowsOfActor();
     }
     RebuildActorMenu();
-    actor* const next = gCurrentMode == kActorMode ? DefaultPart(currentFigure) : nullptr;
-    SelectActor(next ? next : static_cast<actor*>(currentCamera), false);
-    SyncToCurrentActor();
-    gLastBodyPart = DefaultPart(currentFigure);
+    ForgetLastBodyPart();
+    actor* const next = gCurrentMode == kActorMode ? LastBodyPart() : nullptr;
+    SelectActor(next ? next : static_cast<actor*>(currentCamera));
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
 }
 
-void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
+void TUIDoc::DeleteCurrentFigure(FigureDeletion how) {
     if (!currentFigure) return;
-    const std::vector<figure*> leaving = dontAsk ? std::vector{currentFigure.Get()} : WithClothes(*currentFigure);
+    const bool isByUser = how == FigureDeletion::ByUser;
+    const std::vector<figure*> leaving = isByUser ? WithClothes(*currentFigure) : std::vector{currentFigure.Get()};
     const ObjectRef<figure> wearer(WearerOf(currentFigure));
     const Deleted what = leaving.size() > 1 ? Deleted::Dressed : Deleted::Here;
-    if (!dontAsk && !AskToDelete(currentFigure->displayName, what)) return;
+    if (isByUser && !AskToDelete(currentFigure->displayName, what)) return;
 
     ForgetUndo();
-    const std::string part = gCurrentActor && gCurrentActor == gLastBodyPart ? gCurrentActor->internalName : "";
+    if (currentActor != LastBodyPart()) ForgetLastBodyPart();
     const bool followed = currentCamera && currentCamera->target;
     {
         const Restoring quiet(gBatchUpdate, true);
         InvalidateCaches();
-        SelectActor(nullptr, false);
         for (figure* object : std::views::reverse(leaving)) {  // clothes first: what hangs on them stays in its place
-            SetCurrentFigure(object);
-            gTavex->CloseGraphWindowsOfFigure();
-            LeaveCarried(*this, *object, !dontAsk);
+            gTavex->CloseGraphWindowsOfFigure(*object);
+            LeaveCarried(*this, *object, isByUser);
             LeaveClothes(*object);
-            SetCurrentFigure(nullptr);
+            if (object == currentFigure) SetCurrentFigure(nullptr);
             delete object;
         }
         figure* next = FigureNext(*this, wearer);
@@ -217,9 +207,8 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
     }
     followed && !currentFigure ? ShowCamera(mainCamera) : FollowCurrentFigure();
     RebuildFigurePopup();
-    gLastBodyPart = CounterpartOf(part);
-    SelectActor(gLastBodyPart ? gLastBodyPart.Get() : static_cast<actor*>(currentCamera), false);
-    SyncToCurrentActor();
+    actor* const next = LastBodyPart();
+    SelectActor(next ? next : static_cast<actor*>(currentCamera));
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
 }
@@ -232,7 +221,7 @@ void TUIDoc::ChangeParent(actor& child, actor* parent, bool bends) {
     child.SetParent(parent, true, bends && parent != rootActor, true, AskUniqueActorName);
     if (child.figure && child.figure->root == &child) FigureTakeClothesAlong(child.figure);
     RebuildActorMenu();
-    GoToFigureOfActor();
+    SelectActor(currentActor, Tools::Stay);  // it may belong to another figure now
     FinishChange(*this);
 }
 
@@ -257,8 +246,7 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
     made->SetFlag(kActorCustomMaterial, true);
     UpdateActor(made);
     RebuildActorMenu();
-    SelectActor(made, false);
-    SyncToCurrentActor();
+    SelectActor(made);
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
     return made;

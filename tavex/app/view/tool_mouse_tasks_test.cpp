@@ -33,9 +33,8 @@ class ToolTasks : public testing::Test {
         DragFrom({joint.v, int16_t(joint.h + 20)}, task, target, h, v, steps);
     }
     void DragFrom(Point start, CMouseTask* task, actor* target, int h, int v, int steps = 10) {
-        gCurrentActor = target;
         Point previous = start;
-        task->BeginTracking(start);
+        Holding(*target, task)->BeginTracking(start);
         for (int i = 1; i <= steps; ++i) {
             Point now = {int16_t(start.v + v * i / steps), int16_t(start.h + h * i / steps)};
             task->KeepTracking(now, previous, start);
@@ -190,7 +189,7 @@ TEST_F(ToolTasks, TwistTheCameraAboutItsLineOfSight) {
 
 TEST_F(ToolTasks, SurviveTheDeathOfTheirActor) {
     actor* prop = person.NewActor("box", person.root, kPropType);
-    gCurrentActor = prop;
+    person.scene.SelectActor(prop);
     CMouseTask* task = TranslateTask();
     task->BeginTracking({200, 200});
     delete prop;

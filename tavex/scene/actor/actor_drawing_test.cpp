@@ -109,9 +109,9 @@ TEST(ActorDrawing, ShowsWhatTheViewAdds) {
     view.Draw(kShaded);
     {
         const Restoring overlay(gOverlayDraw, true);
-        gCurrentActor = view.test.Part("chest");
-        gCurrentActor->SetChangedForDisplay(true);
-        EXPECT_EQ(gCurrentActor->Draw(gViewMatrix), 0);
+        actor* const chest = view.test.Part("chest");
+        chest->SetChangedForDisplay(true);
+        EXPECT_EQ(chest->Draw(gViewMatrix), 0);
     }
     sheet.Insert(view.picture, 5 * kWidth, 0);
     sheet.Save("actor_view_aids");
@@ -159,9 +159,9 @@ TEST(ActorDrawing, LeavesTheLinesOfTheOverlayInTheLineMask) {
     view.context.Clear(nullptr);
     view.test.scene.drawingBuffer = &buffer;
     const Restoring overlay(gOverlayDraw, true);
-    gCurrentActor = view.test.Part("chest");
-    gCurrentActor->SetChangedForDisplay(true);
-    EXPECT_EQ(gCurrentActor->Draw(gViewMatrix), 0);
+    actor* const chest = view.test.Part("chest");
+    chest->SetChangedForDisplay(true);
+    EXPECT_EQ(chest->Draw(gViewMatrix), 0);
 
     int masked = 0, seen = 0;  // seen: also drawn in the picture, one column to the right
     for (int y = 0; y < kHeight; ++y) {

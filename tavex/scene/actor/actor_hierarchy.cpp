@@ -169,7 +169,7 @@ int actor::AdoptJointSetup(actor* source) {
 }
 
 bool actor::IsCurrentActor() const {
-    return gCurrentActor == this;
+    return scene && scene->currentActor == this;
 }
 
 void actor::SetColour(const RGBColor& newColour) {

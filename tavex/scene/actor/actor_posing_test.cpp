@@ -392,8 +392,7 @@ TEST_F(ActorChainDrag, ThePullGoesUpToALockedPart) {
     EXPECT_GT(Part("lForeArm")->rotationAngles.z, 2);
     EXPECT_EQ(Part("lShldr")->rotationAngles, Vector3{});
 
-    gCurrentActor = Part("lShldr");
-    gCurrentActor->MoveEndPoint(0, 0.05f, 0);
+    Part("lShldr")->MoveEndPoint(0, 0.05f, 0);
     EXPECT_GT(Part("lShldr")->rotationAngles.z, 1) << "unless it is dragged itself";
 }
 

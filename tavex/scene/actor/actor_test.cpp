@@ -109,7 +109,7 @@ TEST(Actor, LeavesNothingDangling) {
                     if (channel) a->ChannelRemoved(channel);
                     break;
                 case 8: a->SetCurrentChannel(channel); break;
-                case 9: gCurrentActor = a; break;
+                case 9: test.scene.SelectActor(a); break;
                 case 10:
                     if (a->figure)
                         a->figure->AddToChain(a->figure->ChainAt(a->figure->NewInkyChain()), a, std::rand() % 2);

@@ -81,7 +81,7 @@ TEST_F(Deformers, MagnetsPullWhatTheirZonesCover) {
     ball->zoneGroups = {"shirt"};
     EXPECT_EQ(Moves().front().z, 0);
 
-    test.scene.currentActor = chest;
+    test.scene.SelectActor(chest);
     EXPECT_TRUE(magnet->InvolvesActor());
     delete ball;
     EXPECT_NEAR(Moves().back().z, 0.1f, 1e-5f) << "without a zone the whole target takes part";

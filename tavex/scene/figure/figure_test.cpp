@@ -199,19 +199,18 @@ TEST_F(FigureTest, EachKeepsItsOwnCentreOfMass) {
         figure* current = person.body;
         current->root->FindChannelById(kTranslateZId)->SetValue(place);
         person.scene.UpdateAll();
-        gCurrentActor = person.Part("chest");
-        current->InitBalance();
+        const actor& chest = *person.Part("chest");
+        current->InitBalance(chest);
         const Vector3 upright = current->centreOfMass;
         EXPECT_LT(Length(current->referenceCentre - upright), 1e-5f);
 
         person.Turn("chest", 0, 40);
-        current->InitBalance();
+        current->InitBalance(chest);
         const float leaning = current->centreOfMass.z - upright.z;
-        for (int i = 0; i < 30; ++i) current->Balance();
+        for (int i = 0; i < 30; ++i) current->Balance(chest);
         EXPECT_LT(std::abs(current->centreOfMass.z - upright.z), 0.2f * leaning);
-        EXPECT_EQ(gCurrentActor->FindChannelById(kRotateXId)->GetValue(), 40);
+        EXPECT_EQ(person.Part("chest")->FindChannelById(kRotateXId)->GetValue(), 40);
     }
-    gCurrentActor = nullptr;
 }
 
 // Both head and neck turn back, but not each for the other.
@@ -226,22 +225,19 @@ TEST_F(FigureTest, ABalancedHeadLooksWhereItLooked) {
     neck->mass = 1;
     head->SetParent(neck);
     person.scene.UpdateAll();
-    gCurrentActor = chest;
     const auto look = [&] { return Normalized(MatrixTransformDirection({0, 1, 0}, head->displayMatrix)); };
-    person.body->InitBalance();
+    person.body->InitBalance(*chest);
     person.Turn("chest", 0, 40);
     for (int i = 0; i < 3; ++i) {
-        person.body->Balance();
+        person.body->Balance(*chest);
         EXPECT_GT(look().y, 0.99f) << i;
     }
 
-    gCurrentActor = head;
-    person.body->InitBalance();
+    person.body->InitBalance(*head);
     neck->FindChannelById(kRotateXId)->SetValue(20);
     person.scene.UpdateAll();
-    person.body->Balance();
+    person.body->Balance(*head);
     EXPECT_NEAR(neck->FindChannelById(kRotateXId)->GetValue(), 20, 5) << "a neck follows the head that is dragged";
-    gCurrentActor = nullptr;
 }
 
 }  // namespace

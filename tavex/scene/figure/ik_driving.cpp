@@ -402,15 +402,12 @@ void figure::BakeAtKeyFrames(Step step) {
         for (; carrier && carrier->figure != this; carrier = carrier->parent) ActorKeyFrames(carrier, frames);
     }
 
-    const ObjectRef<figure> current = scene->currentFigure;
     const float frame = controller->CurrentFrame();
-    scene->currentFigure = this;
     for (const int at : frames) {
         if (at > 0 && (at >= frameCount || !GoesOn(at, frameCount))) break;
         controller->SetCurrentFrame(float(at), false, false);
         step();
     }
-    scene->currentFigure = current;
     controller->SetCurrentFrame(frame, false, false);
 }
 

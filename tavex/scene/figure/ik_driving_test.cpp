@@ -75,14 +75,12 @@ TEST_F(FigureIk, TheArmFollowsTheHand) {
 TEST_F(FigureIk, WhoDragsTheLastLinkTakesItsGoalAlong) {
     SwitchOn();
     const Vector3 before = Place(hand), way = {-0.1f, 0.1f, 0.05f};
-    gCurrentActor = forearm;
     PointerDrag drag;
     drag.Begin(*forearm);
     drag.Follow(way);
     Solve();
     EXPECT_LT(Length(Place(hand) - before - way), 0.001f);
     EXPECT_LT(Length(MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix) - Place(hand)), kTolerance);
-    gCurrentActor = nullptr;
 }
 
 TEST_F(FigureIk, ADragOfTheHandLeavesItsOtherKeysAlone) {
@@ -99,11 +97,9 @@ TEST_F(FigureIk, ADragOfTheHandLeavesItsOtherKeysAlone) {
     const Vector3 elbow = elbowAt(10);
     elbowAt(0);
     const Vector3 before = Place(hand), way = {-0.1f, -0.15f, 0};
-    gCurrentActor = hand;
     PointerDrag drag;
     drag.Begin(*hand);
     for (int i = 0; i < 10; ++i) drag.Follow(way * 0.1f, {0, 0, 1});
-    gCurrentActor = nullptr;
     Solve();
     EXPECT_LT(Length(Place(hand) - before - way), 0.01f);
     EXPECT_LT(Length(elbowAt(10) - elbow), 0.0001f);
@@ -260,7 +256,7 @@ TEST_F(FigureIk, SwitchingTakesNoKeysFromAnotherFigure) {
     person.AddFigure();
     person.scene.animController->SetCurrentFrame(10, false, false);
     person.Turn("head", 1, 30);
-    const Restoring<ObjectRef<actor>> chosen(gCurrentActor, ObjectRef(person.Part("head")));
+    person.scene.SelectActor(person.Part("head"));
     body->BakeChainFromOff(arm, false);
     EXPECT_EQ(hand->FindChannelById(kRotateXId)->track->Keys().size(), 1u);
 }

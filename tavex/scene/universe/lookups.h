@@ -52,7 +52,7 @@ class OnWearer {
     explicit OnWearer(CUniverse& scene);
 
   private:
-    Restoring<ObjectRef<figure>> chosen;
+    Selection::StandIn wearer;
 };
 
 // Where a parameter is set: what poses a sleeve, at the arm that it follows. Its sizes and shapes are its own.

@@ -20,7 +20,8 @@ ViewRect gPreferredWindow;
 bool gDrawingInterrupted = false;
 CAnimController* (*gNewAnimController)(CUniverse* scene) = nullptr;
 
-CUniverse::CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener) : drawingBuffer(drawingBuffer) {
+CUniverse::CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener)
+    : Selection(*this), drawingBuffer(drawingBuffer) {
     typeCode = kSceneType;
     scene = this;
     this->listener = listener;
@@ -127,11 +128,6 @@ bool CUniverse::NewFigure() {
     figures.Append(object);
     SetCurrentFigure(object);
     return true;
-}
-
-void CUniverse::SelectActor(actor* object, bool) {
-    currentActor = object;
-    sceneFlags |= kSelectionChanged;
 }
 
 // ---- Update ----
