@@ -1,6 +1,7 @@
 #include "tavex/scene/selection.h"
 
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"

@@ -21,7 +21,6 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
