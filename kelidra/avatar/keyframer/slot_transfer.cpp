@@ -62,8 +62,8 @@ void CKeyEditor::RemoveGroundKeys() {
 
     struct Step {
         CVectorKey key;
-        bool onGround;
-        float height;  // as the slot has it
+        bool onGround;  // which made keys are, at whole times; a lower key would give the same pose
+        float height;   // as the slot has it
     };
     const auto stepOf = [&](const CVectorKey& key) {
         PoseAt(key.time);
@@ -71,7 +71,6 @@ void CKeyEditor::RemoveGroundKeys() {
         if (step.onGround) step.key.value.y = std::min(step.height, restRoot.y);
         return step;
     };
-    // On the ground a lower key gives the same pose.
     const auto leadsThrough = [](const Step& step, const Step& from, const Step& to) {
         const float share = (step.key.time - from.key.time) / (to.key.time - from.key.time);
         CVector way = Interpolate(from.key.value, to.key.value, share);
@@ -89,8 +88,9 @@ void CKeyEditor::RemoveGroundKeys() {
 
     track->positions.clear();
     for (const Step& step : steps) track->positions.push_back(step.key);
-    std::erase_if(Gesture().tracks,
-                  [](const CAnimTrack& each) { return each.positions.empty() && each.rotations.empty(); });
+    std::erase_if(Gesture().tracks, [](const CAnimTrack& each) {
+        return each.positions.empty() && each.rotations.empty() && each.scales.empty();
+    });
 }
 
 void CKeyEditor::CommitToSlot(CAnimPlayback& slot) {
