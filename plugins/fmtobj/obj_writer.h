@@ -28,14 +28,17 @@ class CObjWriter final : public TvxGeometryEnumerator {
 
     Names WriteMtl(const GeomMesh& mesh);
     std::string DescribeMaterial(const MaterialRecord& material);
-    std::string NameOfMap(const std::string& path);
-    void WriteElements(const GeomMesh& mesh, const Names& materials, std::string_view object, bool hasNormals);
-    void WriteGroups(const GeomMesh& mesh, int element, std::string_view object);
+    const std::string& NameOfMap(const std::string& path);
+    void WriteElements(const GeomMesh& mesh, const Names& materials, bool hasNormals);
+    void WriteGroups(const GeomMesh& mesh, int element);
+    std::string NameOfGroup(const std::string& wanted);
 
     CPlugInSceneAccess& scene;
     std::string text, materialText, library;
     int32_t vertexBase = 0, textureBase = 0;  // of the objects before
     bool hasSoundNumbers = true;
     std::map<std::string, std::string> writtenMaterials;  // their lines by name
-    std::map<std::string, std::string> writtenMaps;       // their paths by name
+    std::map<std::string, std::string> writtenMaps;       // their names by path
+    std::map<std::string, std::string> groupOwners;       // by the name of the group
+    std::string object, owner;                            // the object at work, and the figure that it is a part of
 };
