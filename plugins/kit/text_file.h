@@ -1,4 +1,5 @@
-// Whole files, and what a plug-in tells the user about them.
+// Whole files, and what a plug-in tells the user about them. All texts here are in Windows letters, as names of files
+// are.
 #pragma once
 
 #include <optional>
