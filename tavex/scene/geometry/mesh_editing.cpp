@@ -90,7 +90,7 @@ void DropStrayTextureCorners(GeomMesh* mesh) {
     }
 }
 
-constexpr float kSharpEdge = 0.3f;  // the cosine between the directions in which its two sides look
+constexpr float kLookingAway = -0.05f;  // the cosine between two directions; the sides of a box are not apart
 
 // Where the faces at each vertex look together; nowhere at lines and where no face has a surface. The elements need not
 // be valid yet.
@@ -241,7 +241,7 @@ bool GeomWeldVertices(GeomMesh* mesh) {
     for (int32_t vertex : order) {
         if (merged.empty() || ComparePlaces(merged.back(), verts[vertex]) != 0) firstHere = merged.size();
         const auto same = std::find_if(mergedFacing.begin() + firstHere, mergedFacing.end(), [&](const Vector3& each) {
-            return each == Vector3() || facing[vertex] == Vector3() || Dot(each, facing[vertex]) >= kSharpEdge;
+            return each == Vector3() || facing[vertex] == Vector3() || Dot(each, facing[vertex]) >= kLookingAway;
         });
         newIndex[vertex] = int32_t(same - mergedFacing.begin());
         if (same != mergedFacing.end()) continue;
