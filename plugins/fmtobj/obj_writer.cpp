@@ -150,7 +150,7 @@ CObjWriter::Names CObjWriter::WriteMtl(const GeomMesh& mesh) {
 // Below the model's folder a map is found from there, any other has to be copied beside the model. Where another one
 // has that name, or lies there, it is named by its whole path: its material would show the other.
 const std::string& CObjWriter::NameOfMap(const std::string& path) {
-    const auto [known, isNew] = writtenMaps.try_emplace(path);
+    const auto [known, isNew] = maps.try_emplace(path);
     std::string& name = known->second;
     if (!isNew) return name;
     const std::string folder(PathFolder(library));
@@ -158,8 +158,8 @@ const std::string& CObjWriter::NameOfMap(const std::string& path) {
     const std::string file = path.substr(isBelow ? folder.size() : PathFolder(path).size());
     name = file;
     std::ranges::replace(name, '\\', '/');
-    const bool hasNamesake = std::ranges::any_of(
-        writtenMaps, [&](const auto& other) { return other.first != path && other.second == name; });
+    const bool hasNamesake =
+        std::ranges::any_of(maps, [&](const auto& other) { return other.first != path && other.second == name; });
     const auto there = isBelow ? std::nullopt : host::ReadWholeFile(folder + file);
     if (hasNamesake || (there && there != host::ReadWholeFile(path))) name = host::WithHostSeparators(path);
     return name;
@@ -215,8 +215,9 @@ int32_t WriteFrames(const PlugInFileSpec& file, const SceneAccessInfo& scene) {
     const std::string library = stem + ".mtl";
     gUserSuite->ProgressText(ListText(kWritingText, FileName(file)).c_str());
 
+    ObjMapNames maps;
     for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame; ++frame) {
-        CObjWriter writer(*scene.access, library);
+        CObjWriter writer(*scene.access, library, maps);
         gUserSuite->Progress(frame - scene.firstFrame, scene.lastFrame - scene.firstFrame + 1);
         if (gUserSuite->Cancelled()) return kPlugInCancelled;
         if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&writer)) return kPlugInCannot;

@@ -1,5 +1,4 @@
-// Whole files, and what a plug-in tells the user about them. All texts here are in Windows letters, as names of files
-// are.
+// Whole files, and what a plug-in tells the user about them. Like names of files, all texts are in Windows letters.
 #pragma once
 
 #include <optional>
