@@ -211,6 +211,7 @@ void HangUnderRoot(CUniverse& scene) {
 int CUniverse::Read(SceneReader& in) {
     constexpr int kCutShort = -4, kNoScene = -3, kNoMemory = -2;
     const Restoring batch(gBatchUpdate, true);
+    const Restoring reading(isBeingRead, true);
     const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
     gAskForMissingImages = true;
     const bool isScene = in.StartsWithBlock();

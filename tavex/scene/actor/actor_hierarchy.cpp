@@ -1,6 +1,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -80,6 +81,7 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
         if (parent) parent->children.Append(this);
     }
     if (keepWorld && scene) scene->UpdateAll(true, true, true);
+    if (keepWorld && IsKindOf(kAnyProp)) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
     if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 
     if (rehome) {
