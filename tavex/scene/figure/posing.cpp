@@ -3,9 +3,10 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/prop.h"
+#include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/worn_sizes.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
