@@ -429,7 +429,7 @@ class TUIDynamicsMouseTask : public ToolTask {
     }
 
     void Finish() override {
-        target->scene->Notify(1071);
+        target->scene->Notify(cmdEndPointDragged);
         target->scene->Notify(cmdBodyPartMoved);
     }
 
