@@ -75,13 +75,14 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
         view->target = PartToFollow(*view, newParent);
         view->isRigid |= newParent != parent;
     }
+    const bool isHungAnew = keepWorld && typeCode == kPropType && parent != newParent;
     if (parent != newParent || (parent && !parent->children.Contains(this))) {
         if (parent) parent->children.Remove(this);
         parent = newParent;
         if (parent) parent->children.Append(this);
     }
     if (keepWorld && scene) scene->UpdateAll(true, true, true);
-    if (keepWorld && IsKindOf(kAnyProp)) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
+    if (isHungAnew) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
     if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 
     if (rehome) {

@@ -164,7 +164,8 @@ CFittedChannel::CFittedChannel(ObjectTypeCode typeCode, CSceneListener* listener
 CFittedChannel::~CFittedChannel() = default;
 
 actor* CFittedChannel::Wearer() const {
-    return owner && valueOps.empty() ? WearerOfPart(*owner) : nullptr;
+    const bool follows = owner && (owner->conformingTarget || valueOps.empty());  // hair has operations for that
+    return follows ? WearerOfPart(*owner) : nullptr;
 }
 
 void CFittedChannel::SetValue(float value) {
