@@ -1,10 +1,8 @@
-#include <sys/resource.h>
-
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 
 #include "classlib/files.h"
+#include "platform/testing/full_disk.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/interchange/preview_picture.h"
@@ -21,23 +19,9 @@ std::string Contents(const std::string& path) {
     return {std::istreambuf_iterator<char>(in), {}};
 }
 
-// While it lives, no file can become larger: the disk is full.
-struct FullDisk {
-    explicit FullDisk(rlim_t bytes) {
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit small = {bytes, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
-    }
-    ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &before);
-        std::signal(SIGXFSZ, handler);
-    }
-    rlimit before{};
-    void (*handler)(int) = std::signal(SIGXFSZ, SIG_IGN);
-};
-
 }  // namespace
 
+using host::FullDisk;
 using ProgramSafety = OpenProgram;
 
 TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
