@@ -18,8 +18,10 @@
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/interchange/image_file_request.h"
+#include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/centred_alerts.h"
@@ -188,6 +190,7 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
     if (!isRead && displayStyle == kStyleUntold) displayStyle = styleBefore;
     SetGenitalsOn(gPreferences.genitalsOn);
     if (gImportingScene) JoinAnimations(*animController, framesBefore);
+    if (HasShapeOfView(newWinWidth, newWinHeight)) newWinHasOwnShape = false;
     RestoreSceneGlobals();
     if (isRead && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
     SetCurrentFigure(FigureAtWork(*this));
