@@ -17,6 +17,7 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/fileformat/scene_writer.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
@@ -184,7 +185,11 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
     {
         const Restoring quiet(gBatchUpdate, true);
         const Restoring<uint32_t> mode(gSceneIOFlags, kNewObjectsIO);
-        isRead = IsLegacyScene(path) ? ReadLegacyFile(path) : ReadFile(path.c_str(), {kNewObjectsIO}) == 0;
+        if (IsLegacyScene(path)) {
+            isRead = ReadWhollyOrNot(*this, path, [&] { isRead = ReadLegacyFile(path); }) && isRead;
+        } else {
+            isRead = ReadFile(path.c_str(), {kNewObjectsIO}) == 0;
+        }
     }
     // A scene tells its style at its end. Without that it is drawn like a new one.
     if (!isRead && displayStyle == kStyleUntold) displayStyle = styleBefore;
