@@ -3,11 +3,11 @@
 
 #include "tavex/fileformat/blocks.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/fileformat/testing/program_folder.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/testing/small_figure.h"

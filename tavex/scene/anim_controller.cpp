@@ -5,9 +5,9 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 

@@ -2,7 +2,7 @@
 
 #include "tavex/app/commands/plugin_commands.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/ui/modes/mode_palette.h"
 
 bool DocumentCommand::HasWhatItNeeds(const TUIDoc& document) const {

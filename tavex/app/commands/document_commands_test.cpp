@@ -4,6 +4,7 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/base/vlcore/PublicAPI/windows_and_events.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"

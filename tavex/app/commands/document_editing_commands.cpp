@@ -13,6 +13,7 @@
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/lookups.h"

@@ -9,6 +9,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/lookups.h"

@@ -4,8 +4,8 @@
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/commands/plugin_commands.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/ik_chains.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/prop.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 

@@ -3,7 +3,7 @@
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
@@ -134,67 +134,6 @@ actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name) {
     for (const figure* object : ChosenAndWearer(scene))
         if (actor* part = object->PartNamed(BaseName(name))) return part;
     return FindByBaseName(scene.actors, BaseName(name));
-}
-
-figure* WearerOf(figure* object) {
-    const auto follows = [&](const actor* part) {
-        const actor* target = part->conformingTarget;
-        return target && target->figure && target->figure != object;
-    };
-    for (int layers = object && object->scene ? object->scene->figures.GetCount() : 0; layers > 0; --layers) {
-        const actor* part = object->actors.Find(follows);
-        if (!part) break;
-        object = part->conformingTarget->figure;
-    }
-    return object;
-}
-
-std::vector<figure*> WithClothes(figure& wearer) {
-    std::vector<figure*> all{&wearer};
-    for (figure* worn : wearer.scene->figures)
-        if (worn != &wearer && WearerOf(worn) == &wearer) all.push_back(worn);
-    return all;
-}
-
-std::vector<figure*> WornOver(const figure& object) {
-    const auto follows = [&](const actor* part) {
-        return part->conformingTarget && part->conformingTarget->figure == &object;
-    };
-    std::vector<figure*> found;
-    for (figure* worn : object.scene->figures)
-        if (worn != &object && worn->actors.Find(follows)) found.push_back(worn);
-    return found;
-}
-
-std::vector<figure*> ChosenAndWearer(const CUniverse& scene) {
-    figure *const chosen = scene.currentFigure, *const wearer = WearerOf(chosen);
-    if (!chosen) return {};
-    return wearer == chosen ? std::vector{chosen} : std::vector{chosen, wearer};
-}
-
-OnWearer::OnWearer(CUniverse& scene) : chosen(scene.currentFigure, ObjectRef<figure>(WearerOf(scene.currentFigure))) {}
-
-CChannel* ChannelToSet(CChannel* channel) {
-    const int32_t id = channel ? channel->channelId : 0;
-    const bool poses = (id >= kRotateXId && id <= kTranslateZId) || (channel && channel->IsRelative());
-    if (!poses || !channel->owner || !channel->owner->scene) return channel;
-    for (int layers = channel->owner->scene->figures.GetCount(); layers > 0; --layers) {
-        actor* const target = channel->owner->conformingTarget;
-        CChannel* const followed = target ? target->FindChannelById(id) : nullptr;
-        if (!followed) break;
-        channel = followed;
-    }
-    return channel;
-}
-
-std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure) {
-    std::vector<actor*> found;
-    if (wholeFigure)
-        for (const figure* object : ChosenAndWearer(scene))
-            std::ranges::copy(object->actors, std::back_inserter(found));
-    for (actor* part = gCurrentActor; part && !std::ranges::count(found, part); part = part->conformingTarget)
-        found.push_back(part);
-    return found;
 }
 
 figure* CUniverse::FindFigure(std::string_view name) const {

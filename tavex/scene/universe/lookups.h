@@ -12,7 +12,6 @@
 #include "tavex/scene/globals.h"
 
 class actor;
-class CChannel;
 class CUniverse;
 class camera;
 class figure;
@@ -32,35 +31,6 @@ Vector3 CentreOfBody(const figure& person);  // about which it turns and grows w
 
 // A part of the current figure or of who wears it, or else an object of no figure: never a part of somebody else.
 actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name);
-
-// Clothing has its pose from the figure that it conforms to, which may be clothing itself: the one below all. Others
-// have their own.
-figure* WearerOf(figure* object);
-
-// Somebody, and behind that figure all that it wears.
-std::vector<figure*> WithClothes(figure& wearer);
-
-// What follows a figure itself, not another garment.
-std::vector<figure*> WornOver(const figure& object);
-
-// The current figure, and who wears it: both, when it is clothing.
-std::vector<figure*> ChosenAndWearer(const CUniverse& scene);
-
-// While it lives, who wears the current figure is the current one.
-class OnWearer {
-  public:
-    explicit OnWearer(CUniverse& scene);
-
-  private:
-    Restoring<ObjectRef<figure>> chosen;
-};
-
-// Where a parameter is set: what poses a sleeve, at the arm that it follows. Its sizes and shapes are its own.
-CChannel* ChannelToSet(CChannel* channel);
-
-// Whose keys a command is about: the current actor, with wholeFigure also all of the current figure. Clothing brings
-// along what it has its pose from: the part that a sleeve follows, or all of who wears it.
-std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure);
 
 // The parent, when it is part of a figure and the camera one of those that stay with such a part without turning along:
 // the posing, face and hand cameras. Null for any other.

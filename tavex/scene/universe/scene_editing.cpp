@@ -13,6 +13,7 @@
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/smooth_scale.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"

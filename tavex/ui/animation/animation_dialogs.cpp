@@ -5,9 +5,9 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/key_track.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/movie_size.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/number_fields.h"
 
 // ---- Size and length ----

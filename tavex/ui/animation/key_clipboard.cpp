@@ -12,9 +12,9 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/key_track.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/command_numbers.h"
 
 CKeyClipboard gKeyClipboard;

@@ -14,6 +14,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/ik_chains.h"
 #include "tavex/scene/geometry/material.h"

@@ -3,6 +3,7 @@
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/ik_chains.h"
 #include "tavex/scene/props/camera.h"
