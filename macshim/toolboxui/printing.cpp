@@ -20,7 +20,7 @@ constexpr Paper kPapers[] = {{"A4", 2480, 3508}, {"Letter", 2550, 3300}, {"A3", 
 int timesOpen = 0;
 int16_t lastError = noErr;
 host::DWORD hostError = 0;  // that was behind it
-std::string outputPath;  // Windows path
+std::string outputPath;     // Windows path
 struct {
     TPPrPort port = nullptr;
     bool own = false, pageOpen = false;

@@ -81,7 +81,10 @@ MadeFrames MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& 
     const MovieSize size = SizeOfMovie(document);
     const std::vector<float> frames = FramesOfMovie(controller);
     MadeFrames made{.wanted = int(frames.size())};
-    const auto endBy = [&](host::DWORD error) { return made.error = error, made; };
+    const auto endBy = [&](host::DWORD error) {
+        made.error = error ? error : host::ERROR_GEN_FAILURE;
+        return made;
+    };
     CGWorldBuffer buffer;
     if (!buffer.Create(size.width, size.height, CGWorldBuffer::kWithRenderContext))
         return endBy(host::ERROR_NOT_ENOUGH_MEMORY);

@@ -40,7 +40,7 @@ class TUIRenderWindow : public CDocument {
 
     CScrollPane* scrollPane = nullptr;
     bool hasClearPixels = false;
-    LongRect drawn;  // what lies around all that is more than background
+    LongRect drawn;           // what lies around all that is more than background
     uint32_t background = 0;  // what they show
 };
 
