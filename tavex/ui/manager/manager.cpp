@@ -318,7 +318,7 @@ void CInterfaceManager::BeginLayout() {
 void CInterfaceManager::KeepLayout() {
     ReadPalettes();
     isArranged = isArranged || layouts[layoutPath] != settings;
-    if (!isArranged) return;
+    if (!isArranged && host::FileExists(layoutPath.c_str())) return;
     host::CreateDirectoryA(layoutPath.substr(0, layoutPath.rfind('\\')).c_str(), nullptr);
     SaveLayoutToFile(layoutPath);
 }
