@@ -34,8 +34,8 @@ class Present {
         scene.figureCounter = figureCounter;
         scene.rootActor = rootActor;
         scene.currentCamera = currentCamera;
-        scene.SetCurrentFigure(currentFigure);
-        scene.SelectActor(currentActor, false);
+        scene.SetCurrentFigure(currentFigure, Tools::Stay);
+        scene.SelectActor(currentActor, Tools::Stay);
     }
 
   private:
@@ -50,9 +50,9 @@ class Present {
     std::unordered_set<const actor*> actors;
     const int32_t figureCounter = scene.figureCounter, frameCount = scene.animController->FrameCount();
     const float frame = scene.animController->CurrentFrame();
-    const ObjectRef<actor> rootActor = scene.rootActor, currentActor = scene.currentActor;
+    const ObjectRef<actor> rootActor = scene.rootActor, currentActor{scene.currentActor.Get()};
     const ObjectRef<camera> currentCamera = scene.currentCamera;
-    const ObjectRef<figure> currentFigure = scene.currentFigure;
+    const ObjectRef<figure> currentFigure{scene.currentFigure.Get()};
 };
 
 }  // namespace
