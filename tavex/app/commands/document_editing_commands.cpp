@@ -221,7 +221,9 @@ void AddScene(TUIDoc& document, const DocumentCommand&) {
     constexpr int32_t kMemoryNeeded = 2000000;
     if (!CheckFreeMemory(kMemoryNeeded)) return;
     const Restoring adding(gImportingScene, true);
-    if (!document.AskOpenFile()) return;
+    const auto countObjects = [&] { return document.actors.GetCount() + document.figures.GetCount(); };
+    const int before = countObjects();
+    if (!document.AskOpenFile() && countObjects() == before) return;  // of a damaged file a part may have come
     document.ForgetUndo();
     document.SyncToCurrentActor();
     FinishChange(document);
@@ -507,10 +509,7 @@ void AddFigureFile(TUIDoc& document, const std::string& path, const std::string&
         document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
         figure* const made = document.currentFigure;
         const bool isAdded = made && document.figures.GetCount() > countBefore;
-        if (std::exchange(gMemoryFailed, false)) {
-            if (isAdded) document.DeleteCurrentFigure(FigureDeletion::AsItCame);  // half of a figure is of no use
-            CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
-        } else if (isAdded) {
+        if (isAdded) {
             if (!name.empty()) made->SetName(name);
             made->SwitchLegChainsOn();
             document.SetGenitalsOn(gPreferences.genitalsOn);

@@ -230,6 +230,7 @@ TEST_F(Document, OpensWithTheWearerAtWorkAndNotWithTheClothing) {
 TEST_F(Document, ThePictureInANewWindowKeepsItsOwnShape) {
     const host::TemporaryFolder folder;
     const Restoring ownShape(newWinHasOwnShape, true);
+    const Restoring width(newWinWidth, 500), height(newWinHeight, 500);
     ASSERT_TRUE(document->WriteFile(folder.Windows("square.tv3").c_str()));
     newWinHasOwnShape = false;
     ASSERT_TRUE(document->ReadSceneFile(folder.Windows("square.tv3")));

@@ -11,6 +11,7 @@
 #include "tavex/render/image/render_pass.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/services.h"
@@ -170,7 +171,8 @@ void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {
     ImageFrame frame{
         .antialiasing = antialiasing, .background = Background(), .isOpaque = renderOver == RenderOver::Picture};
     if (toNewWindow) {
-        frame.width = newWinWidth, frame.height = newWinHeight;
+        const ImageSize size = SizeInNewWindow();
+        frame.width = size.width, frame.height = size.height;
     } else if (gPrinting || gMakingMovie || scene->pictureSize.width) {
         GrafPtr port;
         GetPort(&port);

@@ -14,6 +14,7 @@
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
@@ -301,8 +302,9 @@ CameraViewport camera::ComputeViewport() {
         }
     } else {
         const bool isRenderedElsewhere = gCustomRendered && gSceneRenderer && gSceneRenderer->toNewWindow;
-        port.width = isRenderedElsewhere ? newWinWidth : view.Width();
-        port.height = isRenderedElsewhere ? newWinHeight : view.Height();
+        const ImageSize whole = isRenderedElsewhere ? SizeInNewWindow() : ImageSize{view.Width(), view.Height()};
+        port.width = whole.width;
+        port.height = whole.height;
     }
     port.right = port.left + float(port.width) * viewportRight;
     port.bottom = port.top + float(port.height) * viewportBottom;
