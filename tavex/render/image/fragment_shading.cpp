@@ -183,9 +183,8 @@ SampleColour ShadeSample(const ShadingSetup& setup, std::span<const Fragment> fr
     return sample;
 }
 
-float OccluderDepth(const ShadingSetup& setup, std::span<const Fragment> fragments) {
+float OccluderDepth(const ShadingSetup& setup, const light& source, std::span<const Fragment> fragments) {
     constexpr float kStopsLight = 0.475f, kNothingBehind = -10000;
-    constexpr double kThinnest = 0.005;
     const auto stopsLight = [&](const Fragment& fragment) {
         const MaterialRecord& material = *fragment.span->polygon->material->record;
         if (material.tMin == 0 && material.tMax == 0) return true;
@@ -195,9 +194,9 @@ float OccluderDepth(const ShadingSetup& setup, std::span<const Fragment> fragmen
     };
     for (size_t i = 0; i + 1 < fragments.size(); ++i) {
         if (!stopsLight(fragments[i])) continue;
-        const double z = fragments[i].z;
+        const double z = fragments[i].z, thinnest = 2 * source.DepthTolerance(float(z));
         for (const Fragment& behind : fragments.subspan(i + 1)) {
-            if (behind.z <= z - kThinnest) return float((z + behind.z) / 2);
+            if (behind.z <= z - thinnest) return float((z + behind.z) / 2);
         }
         break;
     }

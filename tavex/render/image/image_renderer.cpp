@@ -161,7 +161,7 @@ ShadingSetup CSceneRenderer::Setup() const {
 void CSceneRenderer::RenderDepthMap(std::span<const ImageMesh> seen) {
     if (!gCurrentCamera || !gCurrentCamera->parent || !gCurrentCamera->parent->IsKindOf(kLightType)) return;
     light& source = static_cast<light&>(*gCurrentCamera->parent);
-    if (!source.depthMap.empty()) MakeDepthMap(seen, Setup(), source.depthMapSize, source.depthMap.data());
+    if (!source.depthMap.empty()) MakeDepthMap(seen, Setup(), source);
 }
 
 void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {

@@ -286,6 +286,7 @@ void light::PrepareForRender(const Matrix4& space) {
     MatrixMultiply(worldMatrix, renderSpace, toSpace);
     renderPosition = MatrixTransformPoint({0, 0, 0}, toSpace);
     renderDirection = Normalized(MatrixTransformPoint({0, 0, 1}, toSpace) - renderPosition);
+    MeasureDepthMap();
     renderColour = Scaled({colourRed, colourGreen, colourBlue}, lightOn ? intensity * kFullColour : 0);
 }
 
@@ -319,7 +320,7 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
     float shadow = 1;
     const float facing = Dot(renderDirection, normal);
     if (facing > 0) {
-        if (CastsShadow()) shadow = ShadowFactorAt(point);
+        if (CastsShadow()) shadow = ShadowFactorAt(point, normal);
         *diffuse = Scaled(renderColour, facing * shadow * share);
         isLit = true;
     }
