@@ -73,10 +73,11 @@ bool IsCutByMap(const MaterialRecord& material) {
 float Transparency(const ShadingSetup& setup, const SurfacePoint& point, float facing) {
     const MaterialRecord& material = point.material;
     if (material.tMin == 0 && material.tMax == 0) return 0;
-    // Without maps it would be gone, the floor with all shadows.
-    if (IsCutByMap(material) && !setup.useTexture) return 0;
+    const bool usesMap = HasMap(material.transparencyIndex) && setup.useTexture && point.polygon.hasTexture;
+    // Without its map the floor would be gone, with all shadows.
+    if (point.polygon.isFloor && IsCutByMap(material) && !usesMap) return 0;
     float passes = material.tMin + std::pow(std::abs(facing), material.tExpo) * (material.tMax - material.tMin);
-    if (HasMap(material.transparencyIndex) && setup.useTexture && point.polygon.hasTexture) {
+    if (usesMap) {
         passes *= 1 - Dot(TextureAt(material.transparencyIndex, point.u, point.v), {0.305f, 0.6f, 0.095f});
     }
     return std::clamp(passes, 0.0f, 1.0f);

@@ -126,7 +126,8 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
         {"opaque in front", look(1, 0, 0), look(0, 1, 0), true, {255, 0, 0}, 0},
         {"half clear in front of opaque", look(1, 0, 0.5f), look(0, 1, 0), true, {127, 0, 127}, 0},
         {"half clear in front of the background", look(1, 0, 0.5f), look(0, 1, 0), false, {127, 51, 0}, 127},
-        {"cut out by a map that is left out", leaf, look(0, 1, 0), true, {255, 0, 0}, 0},
+        {"cut out by a map that is left out", leaf, look(0, 1, 0), true, {0, 0, 255}, 0},
+        {"a floor without its map", leaf, look(0, 1, 0), true, {255, 0, 0}, 0, false, true},
         {"cut out by a map", leaf, look(0, 1, 0), true, {0, 0, 255}, 0, true},
         {"a hole in the floor hides what is below", leaf, look(0, 1, 0), true, {0, 102, 0}, 255, true, true},
     };

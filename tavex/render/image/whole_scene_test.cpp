@@ -11,6 +11,11 @@ TEST_F(WholeScene, TheStandardFigureStandsInItsShadow) {
     ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
     ShippedView view(1024, 768);
     view.Open();
+    {
+        const Restoring boxes(gBoxesAlways, true);
+        TestPicture picture = view.FinalImage(512, 384);
+        EXPECT_NE(picture.At(300, 260), picture.At(300, 150)) << "boxes stand on the ground, too";
+    }
     TestPicture picture = view.FinalImage(512, 384);
     picture.Save("standard_scene");
     ASSERT_EQ(picture.width, 512);
