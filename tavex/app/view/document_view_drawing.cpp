@@ -11,6 +11,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/safe_numbers.h"
+#include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/image/image_renderer.h"
@@ -133,7 +134,7 @@ void TUIDoc::DrawBackgroundLayers() {
         gServices.drawBackgroundMovie(frame.right - frame.left, frame.bottom - frame.top);
     } else if (showsPicture) {
         UsePlainPen();
-        backgroundBuffer->CopyScaledToPort(FitProductionFrame(frame));
+        backgroundBuffer->CopyScaledToPort(FitProductionFrame(frame), gBackgroundColor);
         RGBBackColor(&gBackgroundColor);
     }
 }
@@ -179,6 +180,7 @@ void TUIDoc::BackgroundFromView() {
     picture->EndDrawing();
     backgroundBuffer = std::move(picture);
     backgroundFile.clear();  // it goes beside the scene when that is saved
+    TVLBlitter().FillAlpha(*picture->LockPixelMap(), nullptr, 0);  // opaque
     // Final images take the shape of the view, which the picture fills.
     const float aspect = float(frame.right) / float(frame.bottom);
     if (aspect > gOutputAspect) gImageWidth = ToInt(float(gImageWidth) * aspect / gOutputAspect);

@@ -104,7 +104,7 @@ std::unique_ptr<CGWorldBuffer> MakeBackdrop(CUniverse& scene, int width, int hei
         CGWorldBuffer& picture = *scene.backgroundBuffer;
         constexpr RGBColor kWhite = {0xFFFF, 0xFFFF, 0xFFFF};  // or the copy would be tinted
         RGBBackColor(&kWhite);
-        picture.CopyScaledToPort(PlaceOf(picture, width, height));
+        picture.CopyScaledToPort(PlaceOf(picture, width, height), gBackgroundColor);
     }
     backdrop->EndDrawing();
     return backdrop;

@@ -97,7 +97,7 @@ TEST_F(WholeScene, ThePictureBehindKeepsItsShape) {
     view.scene.backgroundBuffer = std::make_unique<CGWorldBuffer>();
     ASSERT_TRUE(view.scene.backgroundBuffer->Create(80, 40, 32));
     const TVLPixelMap& picture = *view.scene.backgroundBuffer->LockPixelMap();
-    for (int y = 0; y < 40; ++y) std::fill_n(picture.At<uint32_t>(0, y), 80, 0xFF2040E0u);
+    for (int y = 0; y < 40; ++y) std::fill_n(picture.At<uint32_t>(0, y), 80, 0x2040E0u);
     CSceneRenderer renderer;
     renderer.scene = &view.scene;
     renderer.renderOver = RenderOver::Picture;
