@@ -141,10 +141,12 @@ void TUIDoc::DrawBackgroundLayers() {
 
 void TUIDoc::EndViewDrawing() {
     if (MakesPicture(*this)) return;
-    if (mainView->IsHighlightRedraw()) mainView->DrawHover();
-    if (drawingState == 1 && !gOffscreenOutput && !gCustomRendered) mainView->DrawFigureRing();
+    const bool isHighlight = mainView->IsHighlightRedraw();
+    if (isHighlight) mainView->DrawHover();
+    if (drawingState == 1 && ShowsAids()) mainView->DrawFigureRing();
     drawingBuffer->EndDrawing();
     if (viewRenderBusy || gShadowPass || drawingState != 1) return;
+    if (!isHighlight && !gCustomRendered) ++viewsDrawn;
 
     mainView->Prepare();
     UsePlainPen();
