@@ -180,9 +180,9 @@ void TUIDoc::BackgroundFromView() {
     UsePlainPen();
     view.CopyToPort(view.GetBounds(), mainView->PlaceOf(view));
     picture->EndDrawing();
+    TVLBlitter().FillAlpha(*picture->LockPixelMap(), nullptr, 0);  // opaque
     backgroundBuffer = std::move(picture);
     backgroundFile.clear();  // it goes beside the scene when that is saved
-    TVLBlitter().FillAlpha(*picture->LockPixelMap(), nullptr, 0);  // opaque
     // Final images take the shape of the view, which the picture fills.
     const float aspect = float(frame.right) / float(frame.bottom);
     if (aspect > gOutputAspect) gImageWidth = ToInt(float(gImageWidth) * aspect / gOutputAspect);

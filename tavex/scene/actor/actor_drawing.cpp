@@ -34,7 +34,7 @@ bool DrawsShadowsOnly(const CUniverse* scene) {
 }  // namespace
 
 int actor::Draw(const Matrix4& view) {
-    if (HasFlag(kActorOff) && !figure) return 0;
+    if ((HasFlag(kActorOff) && !figure) || !IsDrawnInPass()) return 0;
     if (gCustomRendered || (scene && scene->rebuildAll)) SetChangedForDisplay(true);
     bool isUpToDate = scene && scene->drawingStage == CUniverse::DrawingStage::Bodies;
     if (IsGoalOutOfReach() && !DrawsShadowsOnly(scene)) {
@@ -92,7 +92,7 @@ int actor::DrawGhost(const Matrix4& view) {
 
 // While the group editor shows one object alone, with the lights on it.
 static bool IsLeftOut(const actor& object) {
-    return object.scene && object.scene->group.Hides(&object) && !object.IsKindOf(kLightType) &&
+    return ShowsAids() && object.scene && object.scene->group.Hides(&object) && !object.IsKindOf(kLightType) &&
            !object.IsKindOf(kCameraType) && !object.IsKindOf(kMatSphereType);
 }
 
@@ -106,8 +106,7 @@ int actor::DrawGeometry() {
 
     if (DrawsShadowsOnly(scene)) return DrawMesh(shown.mesh, shown.display, true), 0;
     const bool isOverlay = gOverlayDraw && IsCurrentActor();
-    const bool isForEditing = !isOverlay && !gCustomRendered && !gPrinting && !gOffscreenOutput;
-    if (isForEditing && scene && scene->drawingState == 1) {
+    if (!isOverlay && ShowsAids() && scene && scene->drawingState == 1) {
         if (showOrigin || showCentreMarker) DrawMesh(markerGeometry.get(), originMarkerMesh.get(), false);
         if (showEndMarker) DrawMesh(markerGeometry.get(), endMarkerMesh.get(), false);
     }
@@ -115,7 +114,7 @@ int actor::DrawGeometry() {
     if (!gAnimationPlaying && !gOverlayDraw) SetChangedForDisplay(false);
     if (gMemoryFailed) return -2;
 
-    if (dynamicsLock && gCurrentTool == kLockTool && !gOverlayDraw && !gPrinting && !gOffscreenOutput) {
+    if (dynamicsLock && gCurrentTool == kLockTool && !gOverlayDraw && ShowsAids()) {
         if (gCurrentRenderContext)
             gLockMarkers.push_back({screenCentre.x, screenCentre.y, 0});
         else if (!gShadowPixMapActive)

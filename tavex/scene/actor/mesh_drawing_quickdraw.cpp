@@ -171,7 +171,7 @@ class EdgePen {
 void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     const bool isMarker = mesh == markerGeometry.get();
     const bool isOverlay = gOverlayDraw && IsCurrentActor();
-    EdgePen pen(*this, isMarker || (isOverlay && !gPrinting && !gOffscreenOutput));
+    EdgePen pen(*this, isMarker || (isOverlay && ShowsAids()));
     pen.isBold = isOverlay && !isMarker;
     if (isMarker)
         pen.SetColour(display == endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour);

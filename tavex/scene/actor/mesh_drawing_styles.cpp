@@ -129,7 +129,8 @@ class MeshPainter {
           pass(scene.drawingState),
           focal(eye.FocalFactor()),
           isMarker(&mesh == object.markerGeometry.get()),
-          showsGroup(scene.group.picked && (scene.group.owner == &object || !object.HasBaseName("GROUND"))),
+          showsGroup(ShowsAids() && scene.group.picked &&
+                     (scene.group.owner == &object || !object.HasBaseName("GROUND"))),
           style(object.DisplayMode()),
           look(&kStyles[style]),
           colour(Limited(ColourFloats(object.colour))) {}
@@ -544,7 +545,6 @@ class MeshPainter {
         context.PrepareTextureCoords();
     }
 
-    // ---- Edges ----
     // The surrounding picture runs in a circle: a triangle across its ends takes a piece of the next round.
     std::array<int, 3> ReflectedCorners(std::array<int, 3> corners) const {
         const float right = std::max({reflections[corners[0]].u, reflections[corners[1]].u, reflections[corners[2]].u});
@@ -553,6 +553,7 @@ class MeshPainter {
         return corners;
     }
 
+    // ---- Edges ----
 
     std::span<TVLEdgeTable::Edge> PrepareEdges(int stroke, const Vector3& thickness, const Vector3& lineColour) {
         TVLEdgeTable& table = *display.edgeTable;
@@ -650,7 +651,7 @@ bool IsDrawnAsLines(const actor& object) {
 }
 
 void actor::DrawMesh(GeomMesh* mesh, GeomDisplayMesh* display, bool full) {
-    if (!mesh || !display || !scene || !scene->currentCamera || !IsDrawnInPass()) return;
+    if (!mesh || !display || !scene || !scene->currentCamera) return;
     if (gShadowPass && !HasFlag(kActorCastsShadow)) return;
     if (!gCurrentRenderContext || gOverlayDraw || gCustomRendered) return DrawMeshWithoutContext(mesh, display, full);
     MeshPainter painter(*this, *mesh, *display);

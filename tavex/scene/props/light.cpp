@@ -337,12 +337,12 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
 // ---- The light in the view ----
 
 bool light::IsDrawnInView() const {
-    return scene && !IsHiddenHelper(scene) && (lightType == kSpotLight || ShowsDirection());
+    return scene && IsDrawnInPass() && (lightType == kSpotLight || ShowsDirection());
 }
 
-// That of the selected light is always there to be dragged, but in no picture.
+// That of the selected light is always there to be dragged.
 bool light::ShowsDirection() const {
-    return scene && (scene->display.lightDisplay || (IsCurrentActor() && !gOffscreenOutput && !gPrinting));
+    return scene && ShowsAids() && (scene->display.lightDisplay || IsCurrentActor());
 }
 
 void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) {
@@ -357,7 +357,7 @@ void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthes
     };
     actor::SetColour({bright(own.red), bright(own.green), bright(own.blue)});
 
-    if (!ShowsDirection() || HasFlag(kActorOff) || !geometry || !displayMesh || gCustomRendered) return;
+    if (!ShowsDirection() || HasFlag(kActorOff) || !geometry || !displayMesh) return;
     if (lightType == kSpotLight) return actor::ScreenDepthRange(view, nearest, farthest);
 
     // An infinite light is nowhere. It shows its direction right before the camera, and what hangs on it stays.
