@@ -385,6 +385,17 @@ TEST_F(Pictures, ShowJpegImagesInTheirPlace) {
     Play(words);
     EXPECT_EQ(world.Count(0xFFFFFF) + world.Count(0), 0);
     EXPECT_NEAR(int(world.At(7, 7) >> 8), 0xFF, 2) << "green";
+    // Its own words stand on it, unlike those that say what is needed to see it.
+    const auto withText = [&](const std::string& text) {
+        std::vector<int> more(words.begin(), words.end() - 23);
+        more.insert(more.end(), {picture::kLongText, 7, 0, int(text.size()) << 8 | text[0]});
+        for (size_t i = 1; i < text.size(); i += 2)
+            more.push_back(text[i] << 8 | (i + 1 < text.size() ? text[i + 1] : 0));
+        Play(more);
+        return world.Count(0) > 0;
+    };
+    EXPECT_TRUE(withText("MMM"));
+    EXPECT_FALSE(withText("MMM are needed to see this picture."));
     words[3 + 34 + 2] = 'ra';
     Play(words);
     EXPECT_EQ(world.Count(0), 64) << "other kinds are left to what follows them";

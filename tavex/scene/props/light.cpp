@@ -342,7 +342,7 @@ bool light::IsDrawnInView() const {
 
 // That of the selected light is always there to be dragged.
 bool light::ShowsDirection() const {
-    return scene && ShowsAids() && (scene->display.lightDisplay || IsCurrentActor());
+    return scene && ShowsAids() && (scene->display.lightDisplay || IsCurrentActor() || gOverlayDraw);
 }
 
 void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) {
