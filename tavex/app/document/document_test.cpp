@@ -248,6 +248,20 @@ TEST_F(Document, WithoutItsEndASceneIsDrawnLikeANewOne) {
     EXPECT_EQ(document->displayStyle, style);
 }
 
+TEST_F(Document, AFinishedImageIsShownOnceAfterOpening) {
+    const host::TemporaryFolder folder;
+    {
+        const Restoring finished(gCustomRendered, true);
+        ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
+    }
+    OpenScene(folder.Windows("scene.tv3"));
+    EXPECT_TRUE(document->renderShown);
+    EXPECT_FALSE(document->dirty);
+    Do(cmdRightCamera);
+    EXPECT_FALSE(document->renderShown);
+    EXPECT_FALSE(gCustomRendered);
+}
+
 TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     const host::TemporaryFolder folder, elsewhere;
     ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));

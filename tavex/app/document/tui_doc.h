@@ -230,6 +230,8 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool viewRenderBusy = false;    // a sketch is being drawn into the view
     bool renderShown = false;       // the view shows a finished image
     bool antialiasedShown = false;  // which is the preview with smooth edges
+    uint32_t viewsDrawn = 0;        // another number: the scene may look different
+    std::string sketchPreset;       // where the style of sketches comes from
 
   private:
     uint64_t fileVersion = 0;                // when the file was read or written last

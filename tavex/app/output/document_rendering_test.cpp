@@ -3,6 +3,7 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/movie_size.h"
 #include "tavex/ui/panes/document_window.h"
 
@@ -29,6 +30,13 @@ TEST_F(Rendering, PicturesAndMoviesShowNoHelpers) {
         Do(helper);
         EXPECT_TRUE(picture() == before) << helper;
     }
+    document->BeginGroupPick();
+    document->group.showOnlyOwner = true;
+    SceneDisplaySettings& shown = document->display;
+    shown.cameraLabels = shown.headGuides = shown.horizon = shown.canonGuide = shown.lightDisplay = true;
+    EXPECT_TRUE(picture() == before) << "groups, guides and names";
+    EXPECT_TRUE(preview() == previewBefore);
+    const Restoring entry(gPicturesEntry, true);
     EXPECT_FALSE(preview() == previewBefore) << "an entry of the library shows what it holds";
 }
 

@@ -5,6 +5,7 @@
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/interchange/pict_format.h"
@@ -84,6 +85,7 @@ bool TakePicture(TUIDoc& document, PicHandle drawn) {
     BackColor(whiteColor);
     DrawPicture(drawn, &whole);
     picture->EndDrawing();
+    TVLBlitter().FillAlpha(*picture->LockPixelMap(), nullptr, 0);  // opaque
     TakeBackground(document, std::move(picture));
     FitToView(document);
     return true;

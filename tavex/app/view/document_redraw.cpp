@@ -179,8 +179,8 @@ void TUIDoc::Redraw() {
 // Once more, on top of the picture, in the colour of what is selected.
 void TUIDoc::DrawActorHighlight() {
     actor* const selected = gCurrentActor;
-    if (!selected || !gPreferences.hiliteBodyPart || gCustomRendered || gAnimationPlaying || gOffscreenOutput ||
-        gDrawingInterrupted || drawingState != 1 || selected->IsKindOf(kCameraType) || selected->IsKindOf(kLightType) ||
+    if (!selected || !gPreferences.hiliteBodyPart || !ShowsAids() || gAnimationPlaying || gDrawingInterrupted ||
+        drawingState != 1 || selected->IsKindOf(kCameraType) || selected->IsKindOf(kLightType) ||
         selected->HasBaseName("BODY"))
         return;
     {

@@ -105,7 +105,7 @@ std::unique_ptr<CGWorldBuffer> MakeBackdrop(CUniverse& scene, int width, int hei
         CGWorldBuffer& picture = *scene.backgroundBuffer;
         constexpr RGBColor kWhite = {0xFFFF, 0xFFFF, 0xFFFF};  // or the copy would be tinted
         RGBBackColor(&kWhite);
-        picture.CopyScaledToPort(PlaceOf(picture, width, height));
+        picture.CopyScaledToPort(PlaceOf(picture, width, height), gBackgroundColor);
     }
     backdrop->EndDrawing();
     return backdrop;
@@ -162,7 +162,7 @@ ShadingSetup CSceneRenderer::Setup() const {
 void CSceneRenderer::RenderDepthMap(std::span<const ImageMesh> seen) {
     if (!gCurrentCamera || !gCurrentCamera->parent || !gCurrentCamera->parent->IsKindOf(kLightType)) return;
     light& source = static_cast<light&>(*gCurrentCamera->parent);
-    if (!source.depthMap.empty()) MakeDepthMap(seen, Setup(), source.depthMapSize, source.depthMap.data());
+    if (!source.depthMap.empty()) MakeDepthMap(seen, Setup(), source);
 }
 
 void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {

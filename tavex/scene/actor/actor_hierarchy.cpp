@@ -1,6 +1,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/zone_channel.h"
@@ -203,8 +204,7 @@ void actor::SetLocked(bool lock) {
 int actor::DisplayMode(bool forDrawing) const {
     if (!scene) return displayMode == kUseParent ? int(kWireframe) : displayMode;
     if (!forDrawing && scene->drawingState != 1) return kSilhouette;
-    if (scene->displayStyle >= kSketchLightPass && scene->displayStyle <= kSketchTexturePass)
-        return scene->displayStyle;
+    if (gHasOneStyle) return scene->displayStyle;
     if (displayMode != kUseParent) return displayMode;
     return figure ? figure->EffectiveDisplayMode() : scene->displayStyle;
 }

@@ -334,12 +334,11 @@ void camera::DrawLabel(const CameraViewport& port) const {
     const auto pixel = [](float place) { return int16_t(std::clamp(ToInt(place), INT16_MIN, INT16_MAX)); };
     const auto [left, right] = std::minmax({pixel(port.left), pixel(port.right)});
     const auto [top, bottom] = std::minmax({pixel(port.top), pixel(port.bottom)});
-    scene->pictureSize.width ? ForeColor(blackColor) : RGBForeColor(&gForegroundColor);
+    RGBForeColor(&gForegroundColor);
     const Rect frame = {top, left, bottom, right};
     FrameRect(&frame);
-    const float size = Enlargement(*scene, port);
-    TextSize(pixel(12 * size));
-    MoveTo(pixel(left + 4 * size), pixel(top + 12 * size));
+    TextSize(12);
+    MoveTo(int16_t(left + 4), int16_t(top + 12));
     DrawText(displayName.data(), 0, int16_t(displayName.size()));
 }
 
@@ -372,7 +371,7 @@ void camera::RenderView() {
     if (gCurrentRenderContext && !gShadowPass)
         gCurrentRenderContext->LineRenderer()->thickness = std::sqrt(Enlargement(*scene, port));
     scene->DrawSceneChecked(view, true);
-    if (scene->display.cameraLabels && !gCustomRendered) DrawLabel(port);  // over the floor
+    if (scene->display.cameraLabels && ShowsAids()) DrawLabel(port);  // over the floor
     if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext(scene);
 
     ClipToView();
