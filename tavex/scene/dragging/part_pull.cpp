@@ -100,7 +100,7 @@ inkyChain* PartPull::Links() const {
 }
 
 actor& PartPull::Carrier() const {
-    return part->IsFreeMoving() ? *part->nonInkyParent : *part->parent;
+    return *part->AnatomicalParent();
 }
 
 // Other tools, an undo or a key may have changed it since. A finger that is as it was can bend anew.

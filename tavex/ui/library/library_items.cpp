@@ -89,7 +89,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
         document.SelectActor(nullptr, false);
         if (actor* old = FindHair(person)) document.Remove(old);
         (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
-        (*hair)->SetParent(head, false, false, true);
+        (*hair)->SetParent(head, {.joinsFigure = true});
         (*hair)->SetDisplayName(DisplayPathFromInternal(kHairName));
         FitHair(**hair, *head);
         document.InvalidateCaches();
