@@ -218,7 +218,7 @@ TEST_F(DocumentCommands, WhoIsHiddenOrDeletedTakesTheClothesAlong) {
 
     ApplyLibraryEntry(*document, {LibraryKind::Prop, "Basic Props", "Cone"});
     actor& badge = *gCurrentActor;
-    badge.SetParent(jacket.PartNamed("chest"), true);
+    badge.SetParent(jacket.PartNamed("chest"), {.keepsPlace = true});
     document->SetCurrentFigure(&wearer);
     SetValue("BODY", kTranslateXId, 2);
     document->UpdateAndSolve();

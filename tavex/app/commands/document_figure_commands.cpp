@@ -125,9 +125,11 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         const float floor = FigureLowestPointAtRest(&person), heads = person.canonType;
         ApplyHeight(person, command.number);
         actor* const body = person.PartNamed("BODY");
-        if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr)
-            height->SetStoredValue(height->initValue +
-                                   (floor - FigureLowestPointAtRest(&person)) / SizeOfHolder(*body).y);
+        const float missing = floor - FigureLowestPointAtRest(&person);
+        const Vector3 up = body ? body->DialsForWay({0, missing, 0}) : Vector3{};
+        for (int axis = 0; body && axis < 3; ++axis)
+            if (CChannel* place = body->FindChannelById(kTranslateXId + axis))
+                place->SetStoredValue(place->initValue + up[axis]);
         document.UpdateFigure(&person);
         // The next pose starts from where the body is: what this one needs is up to the trunk.
         FigureLiftLike(&person, heads);

@@ -75,8 +75,11 @@ class LimbsOnBody {
     static void Hang(actor& part, actor& parent) {
         Unlocked values;
         values.Add(part);
-        part.ReexpressUnderParent(parent.GetWorldMatrix(), parent.GetScaleMatrix(), true);
+        const CarrierPlace there = part.CarriedBy(&parent);
+        const bool isRigidThere = part.IsRigidOn(&parent);
+        part.ReexpressUnderParent(there.world, there.joints, true);
         part.SetParent(&parent);
+        part.isRigid = isRigidThere;
         part.UpdateTransforms();
     }
     std::vector<std::pair<actor*, actor*>> held;

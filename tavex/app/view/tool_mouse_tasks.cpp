@@ -202,8 +202,8 @@ class TUITranslateMouseTask : public ToolTask {
             Matrix4 fromWorld;
             if (const auto* view = dynamic_cast<const camera*>(target.Get()))
                 fromWorld = view->parentFrame;
-            else if (target->parent)
-                MatrixInvert(target->parent->GetWorldMatrix(), fromWorld);
+            else
+                MatrixInvert(target->ParentFrame(), fromWorld);
             way = target->TranslationFor(MatrixTransformDirection(way, fromWorld));
             for (int axis = 0; axis < 3; ++axis) Add(channels[axis], way[axis]);
         }

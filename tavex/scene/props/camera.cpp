@@ -47,18 +47,6 @@ Matrix4 TranslationBy(const Vector3& offset) {
     return result;
 }
 
-// The same place, turn and volume.
-Matrix4 WithoutStretch(const Matrix4& matrix) {
-    const auto axis = [&](int row) { return Vector3{matrix[4 * row], matrix[4 * row + 1], matrix[4 * row + 2]}; };
-    const float size = std::cbrt(std::abs(Dot(axis(0), Cross(axis(1), axis(2)))));
-    const Vector3 ahead = Normalized(axis(2)), side = Normalized(Cross(Normalized(axis(1)), ahead));
-    const Vector3 axes[] = {side, Cross(ahead, side), ahead};
-    Matrix4 result = matrix;
-    for (int row = 0; row < 3; ++row)
-        for (int k = 0; k < 3; ++k) result[4 * row + k] = axes[row][k] * size;
-    return result;
-}
-
 Vector3 AngleBetweenAxis(const Vector3& from, const Vector3& to, double* degrees) {
     *degrees = RadiansToDegrees(std::atan2(Length(Cross(from, to)), Dot(from, to)));
     return Normalized(Cross(from, to));
@@ -172,7 +160,8 @@ Vector3 camera::TranslationFor(const Vector3& way) const {
 
 Matrix4 camera::FrameUnder(const actor& holder) const {
     const bool stretches = &holder == parent && !isRigid;
-    Matrix4 frame = stretches ? holder.worldMatrix : WithoutStretch(holder.worldMatrix);
+    Matrix4 frame =
+        stretches ? holder.worldMatrix : WithoutStretch(holder.worldMatrix, SizeByVolume(holder.worldMatrix));
     // Under an infinite light the camera turns along but stays where it is.
     const auto* lamp = dynamic_cast<const light*>(&holder);
     if (lamp && lamp->lightType == kInfiniteLight) frame[12] = frame[13] = frame[14] = 0;

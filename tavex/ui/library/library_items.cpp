@@ -88,7 +88,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
         document.SelectActor(nullptr);
         if (actor* old = FindHair(person)) document.Remove(old);
         (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
-        (*hair)->SetParent(head, false, false, true);
+        (*hair)->SetParent(head, {.joinsFigure = true});
         (*hair)->SetDisplayName(DisplayPathFromInternal(kHairName));
         FitHair(**hair, *head);
         document.InvalidateCaches();

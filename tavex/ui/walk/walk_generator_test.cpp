@@ -302,4 +302,20 @@ TEST_F(Walking, StaysOnTheSpot) {
     EXPECT_NEAR(Joint("lFoot").z, start, 0.005f);
 }
 
+TEST_F(Walking, IsOnTheFloorWhoHangsOnAFlatStage) {
+    actor* const stage = document->AddBuiltinProp(cmdCreateBox);
+    stage->SetForGood(kScaleYId, 0.2f);
+    walker->root->SetForGood(kTranslateYId, 0.06f);
+    document->UpdateAndSolve();
+    document->ChangeParent(*walker->root, stage, false);
+    generator.options.onTheSpot = true;
+    generator.options.cycleCount = 2;
+    generator.SetFrameRange(0, 60, 30);
+    ASSERT_TRUE(generator.Generate());
+    for (const int frame : {0, 10, 20, 30}) {
+        GoTo(frame);
+        EXPECT_NEAR(walker->LowestPoint(), 0, 0.006f) << frame;
+    }
+}
+
 }  // namespace
