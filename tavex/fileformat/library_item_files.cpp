@@ -71,11 +71,10 @@ void WriteWholeFigure(figure& object, SceneWriter& out) {
 void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warns) {
     constexpr int kTurnPalettes = 2;
     CUniverse& scene = *object.scene;
-    scene.SetCurrentFigure(&object);
     const int stateBefore = scene.SetInterfaceState(kTurnPalettes, 0);
     {
         const Restoring batch(gBatchUpdate, true);
-        scene.ReadFile(path.c_str(), {mode, warns});
+        scene.ReadFile(path.c_str(), {mode, warns, &object});
         if (gUseLimits) FigureClampKeys(&object);
     }
     object.NotifyOwner(cmdBodyPartMoved);

@@ -237,8 +237,9 @@ class CUniverse : public CSceneElement {
     // ---- Scene files: tavex/fileformat.
 
     struct ReadMode {
-        uint32_t flags;      // see scene_io.h
-        bool warns = false;  // the user is told of channels that had no place in the scene
+        uint32_t flags;           // see scene_io.h
+        bool warns = false;       // the user is told of channels that had no place in the scene
+        figure* taker = nullptr;  // of a pose, in place of the current figure
     };
     // A path of the program's folder or a whole one. 0; -1 when it cannot be opened, -2 when memory ran out, -3 when it
     // is no scene, -4 when its end is missing.
