@@ -35,7 +35,7 @@ int CAvatarMakerGadget::Frame(uint32_t) {
 }
 
 int CAvatarMakerGadget::Tick() {
-    if (pointer && pointer->cameraGadget->keysOn) return 0;  // the arrows fly the camera
+    if (manager->HasFocus() || (pointer && pointer->cameraGadget->keysOn)) return 0;  // the arrows are for others
     // Not the manager's word for it: a key may go up while a message box has the keyboard.
     const host::InputState input = host::LastInput();
     const auto isDown = [&](int arrow, int keypad) { return input.IsDown(arrow) || input.IsDown(keypad); };

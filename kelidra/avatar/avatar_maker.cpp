@@ -261,7 +261,7 @@ void CAvatarMakerGadget::LoadByExtension(const std::string& path) {
     if (host::EqualIgnoringCase(extension, "SAV") && !fileMan->LoadWork(path)) ShowWarning({"CANNOT LOAD", path});
 }
 
-bool CAvatarMakerGadget::WriteSaveExtras(CDPFile& file) {
+bool CAvatarMakerGadget::WriteSaveExtras(CDPFile& file) const {
     return !keyFramer || keyFramer->SaveGestures(file);
 }
 

@@ -46,7 +46,7 @@ class CAvatarMakerGadget : public CGadget {
     bool HasUnsavedWork() const;                    // since the avatar was begun, opened or saved
     void LoadByExtension(const std::string& path);  // a package or a save file
     void ClearSaveExtras();                         // before another avatar takes the place
-    bool WriteSaveExtras(CDPFile& file);
+    bool WriteSaveExtras(CDPFile& file) const;
     void ReadSaveExtras(CDPFile& file);
 
     // avatar_file.cpp

@@ -107,9 +107,9 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
 }
 
 // A pose ends where its figure ends.
-actor* PartOfTaker(const SceneReader& in, std::string_view name) {
-    const figure* const taker = in.Taker();
-    return taker ? taker->actors.Find([&](const actor* part) { return part->HasBaseName(name); }) : nullptr;
+actor* InCurrentFigure(const CUniverse& scene, std::string_view name) {
+    if (!scene.currentFigure) return nullptr;
+    return scene.currentFigure->actors.Find([&](const actor* part) { return part->HasBaseName(name); });
 }
 
 // Null when the mode leaves the object out.
@@ -132,7 +132,7 @@ actor* FindOrMakeActor(SceneReader& in, const ActorKind& kind, std::string_view 
     }
 
     const std::string wanted = SceneIO(kOtherHandIO) ? RightToLeftHandName(name) : std::string(name);
-    if (SceneIO(kPoseIO)) return PartOfTaker(in, wanted);
+    if (SceneIO(kPoseIO)) return InCurrentFigure(*scene, wanted);
     actor* found = scene->FindActor(wanted);
     return found ? found : NewActor(in, kind, wanted);
 }
@@ -153,8 +153,8 @@ void PlaceInScene(SceneReader& in, actor& object) {
     }
 }
 
-void PlaceInFigure(SceneReader& in, actor& object) {
-    figure* const owner = in.Taker();
+void PlaceInCurrentFigure(SceneReader& in, actor& object) {
+    figure* owner = in.scene->currentFigure;
     if (object.IsKindOf(kCameraType) || object.IsKindOf(kLightType)) {  // older scenes counted what hangs on a figure
         object.SetInternalName(BaseName(object.internalName));
         return PlaceInScene(in, object);
@@ -162,7 +162,7 @@ void PlaceInFigure(SceneReader& in, actor& object) {
     if (!owner || object.figure == owner) return;
     if (object.figure) object.figure->RemoveActor(&object);
     in.scene->actors.Remove(&object);
-    owner->AddActor(&object);
+    in.scene->AddActor(&object, true, true);
     object.SetFigure(owner);
 }
 

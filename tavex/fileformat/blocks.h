@@ -46,7 +46,7 @@ bool AreChainsOn(const actor& object);
 
 // Exactly one list holds an actor: that of the scene or that of a figure.
 void PlaceInScene(SceneReader& in, actor& object);
-void PlaceInFigure(SceneReader& in, actor& object);
+void PlaceInCurrentFigure(SceneReader& in, actor& object);
 
 // What was in the list before the file has places there already. Those that the file names come to stand in its order,
 // in the places that they have together.

@@ -39,7 +39,7 @@ void ReadName(SceneReader& in, figure& object) {
 void ReadRoot(SceneReader& in, figure& object) {
     actor* root = LookupReadActor(in, in.ReadValueLine());
     if (!root) return;
-    PlaceInFigure(in, *root);
+    PlaceInCurrentFigure(in, *root);
     object.root = root;
 }
 
@@ -49,7 +49,7 @@ void ReadChild(SceneReader& in, figure& object) {
     if (!parent) parent = object.root;  // a figure of the library comes without what its parts hung on
     if (!child || !parent || child == parent) return;
     if (child->parent != parent) child->SetParent(parent);
-    PlaceInFigure(in, *child);
+    PlaceInCurrentFigure(in, *child);
 }
 
 void ReadWeld(SceneReader& in, figure&) {
@@ -197,7 +197,7 @@ void TakeInStrayParts(SceneReader& in, figure& owner) {
         GeomMesh* mesh = gGeometryCache.Find(part->geometrySourceName, id, file, true, true);
         if (!mesh) continue;
         const Restoring offset(gGeomHandlerOffset, part->storageOffset);
-        PlaceInFigure(in, *part);
+        PlaceInCurrentFigure(in, *part);
         part->SetGeometry(mesh);
         part->RebuildWelds();
         for (actor* neighbour : part->notifyTargets)
@@ -244,14 +244,14 @@ void FinishFigure(CUniverse& scene, figure& object) {
 
 void ReadFigureBlock(SceneReader& in) {
     CUniverse& scene = *in.scene;
-    if (!SceneIO(kMergeIO) || !in.Taker()) {
+    if (!SceneIO(kMergeIO) || !scene.currentFigure) {
         if (!scene.NewFigure()) return in.SkipBlock();
         if (!SceneIO(kMergeIO) && gFigureResFile.name != "none") {
             scene.currentFigure->resourceFile = gFigureResFile.name;
             scene.currentFigure->resourceId = gFigureResFile.reference;
         }
     }
-    figure* object = in.Taker();
+    figure* object = scene.currentFigure;
     ReadBlock(in, *object, kFigureKeywords);
     if (!SceneIO(kMergeIO)) {
         TakeInStrayParts(in, *object);

@@ -13,7 +13,6 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/display_names.h"
 #include "tavex/fileformat/internal_names.h"
-#include "tavex/scene/universe/universe.h"
 
 namespace {
 
@@ -52,10 +51,6 @@ std::string ResolveStringRes(std::string_view value) {
 }  // namespace
 
 // ---- Files ----
-
-figure* SceneReader::Taker() const {
-    return taker ? taker : scene->currentFigure.Get();
-}
 
 bool SceneReader::OpenSceneFile(std::string_view path) {
     const std::string fullPath = ProgramFilePath(path);

@@ -28,7 +28,7 @@ class figure;
 
 class SceneReader {
   public:
-    explicit SceneReader(CUniverse* scene, figure* taker = nullptr) : scene(scene), taker(taker) {}
+    explicit SceneReader(CUniverse* scene) : scene(scene) {}
     SceneReader(const SceneReader&) = delete;
 
     // A path as scenes name files. False after a message.
@@ -85,8 +85,6 @@ class SceneReader {
     void Warn(const std::string& text);
 
     CUniverse* const scene;
-    // Who gets the blocks of a figure: a new one is the current figure meanwhile.
-    figure* Taker() const;
 
     // ---- What the file has named so far, for its later blocks. Actors by kind: see actor_blocks.cpp.
 
@@ -113,7 +111,6 @@ class SceneReader {
     bool isCutShort = false;  // a file ended inside a block
 
   private:
-    figure* const taker;  // null for the current figure
     struct Source {
         std::string text;
         std::string name;

@@ -74,7 +74,8 @@ void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warn
     const int stateBefore = scene.SetInterfaceState(kTurnPalettes, 0);
     {
         const Restoring batch(gBatchUpdate, true);
-        scene.ReadFile(path.c_str(), {mode, warns, &object});
+        const Selection::StandIn posed(scene, &object);
+        scene.ReadFile(path.c_str(), {mode, warns});
         if (gUseLimits) FigureClampKeys(&object);
     }
     object.NotifyOwner(cmdBodyPartMoved);

@@ -247,7 +247,7 @@ int CUniverse::ReadFile(const char* path, ReadMode mode, const char* name) {
     const Restoring flags(gSceneIOFlags, mode.flags);
     gFigureResFile = {};
     if (mode.warns) gChannelWarning = false;
-    SceneReader in(this, mode.taker);
+    SceneReader in(this);
     const int status = in.OpenSceneFile(name ? name : path) ? Read(in) : -1;
     if (mode.warns && gChannelWarning) CallAlertHook(AlertKind::Notice, kSettingsLeftOutAlert);
     return status;

@@ -264,7 +264,7 @@ std::string FigureOfRods(std::span<const Rod> rods, SmallFigure& test) {
         prop->FindChannelById(kRotateZId)->SetValue(rod.lean);
         props.push_back(prop);
     }
-    test.scene.UpdateAll(true, true, true);
+    test.scene.UpdateAll();
     for (size_t i = 1; i < props.size(); ++i) props[i]->SetParent(props[i - 1], true);
     CFigureBuilder builder;
     EXPECT_EQ(builder.BuildFromActors(props), 0);

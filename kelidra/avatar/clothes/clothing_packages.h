@@ -26,6 +26,8 @@ class CWidget;
 struct WidgetEvent;
 
 struct CSappe {
+    static constexpr float kHighestBodyLevel = 10;  // up to here shapes, and paint on the skin
+
     struct Item {
         std::string name, exportName;  // file titles, for the fine and the coarse model
         int entry = COutfitAssembler::kNoEntry;
@@ -46,6 +48,7 @@ struct CSappe {
     int menuNumber = 0;  // the id of the tab with its entry
 
     bool HasEntry(int entry) const;
+    bool IsClothing() const { return level > kHighestBodyLevel; }
 };
 
 class FileMan {
@@ -83,7 +86,7 @@ class FileMan {
     // save_files.cpp
     bool SaveWork(const std::string& name);
     bool LoadWork(const std::string& path);
-    bool HasUnsavedWork();  // since the last KeepWork
+    bool HasUnsavedWork() const;  // since the last KeepWork
     void KeepWork();
 
     // export/export_run.cpp
@@ -126,7 +129,7 @@ class FileMan {
     CSappe* LayerAt(int texture, TexCoord place, int reach) const;  // that can be taken off
     MeshPtr PickLayer(int texture, TexCoord place);
 
-    bool WriteWork(const std::string& path, CDPFile& file);
+    bool WriteWork(const std::string& path, CDPFile& file) const;
     void WritePackages(CDPFile& file) const;
     void WriteWeights(CDPFile& file) const;
     void ReadPackages(CDPFile& file);

@@ -21,7 +21,7 @@ namespace {
 
 constexpr EventCode kEventExportChosen = 0xDEAD6660, kEventExportCancelled = 0xDEAD6661;
 constexpr int kFaceTextureNumber = 6;
-constexpr int kReachToPaint = 6;  // pixels from the pointer: freckles are smaller than their gaps
+constexpr int kReachToMakeUp = 6;  // pixels from the pointer: freckles are smaller than their gaps
 
 const WidgetEvent* ReportOf(const void* data, WidgetType type) {
     const auto* report = static_cast<const WidgetEvent*>(data);
@@ -245,14 +245,15 @@ MeshPtr FileMan::PickItem(int part) {
 CSappe* FileMan::LayerAt(int texture, TexCoord place, int reach) const {
     const auto topmost = std::find_if(packages.rbegin(), packages.rend(), [&](const auto& package) {
         return package->layer && package->level > 0 && (package->level < levelLimit || levelLimit == kAllTabs) &&
-               texture >= 0 && package->layer->CoverageAt(texture, place.u, place.v, reach) > 0;
+               texture >= 0 &&
+               package->layer->CoverageAt(texture, place.u, place.v, package->IsClothing() ? 0 : reach) > 0;
     });
     return topmost != packages.rend() && CanBeRemoved(**topmost) ? topmost->get() : nullptr;
 }
 
 MeshPtr FileMan::PickLayer(int texture, TexCoord place) {
     pickedPackage = LayerAt(texture, place, 0);
-    if (!pickedPackage) pickedPackage = LayerAt(texture, place, kReachToPaint);
+    if (!pickedPackage) pickedPackage = LayerAt(texture, place, kReachToMakeUp);
     if (!pickedPackage) return nullptr;
     wornBeforePick = assembler.Active();
     const CPatchLayer& layer = *pickedPackage->layer;

@@ -17,7 +17,6 @@ namespace {
 
 constexpr const char *kPackageSection = "Sappes", *kWeightSection = "Michus", *kFaceSection = "Visage";
 constexpr const char* kComparedFile = "compared.SAV";  // never written
-constexpr float kHighestBodyLevel = 10;
 
 enum class Clearing { All, Clothes, Nothing };
 
@@ -80,7 +79,7 @@ bool FileMan::SaveWork(const std::string& name) {
     return true;
 }
 
-bool FileMan::WriteWork(const std::string& path, CDPFile& file) {
+bool FileMan::WriteWork(const std::string& path, CDPFile& file) const {
     file.Create(path, "Mibu-SaveFile", "1.0", "Mibu");
     WritePackages(file);
     WriteWeights(file);
@@ -94,7 +93,7 @@ void FileMan::KeepWork() {
 }
 
 // What cannot be compared counts as work.
-bool FileMan::HasUnsavedWork() {
+bool FileMan::HasUnsavedWork() const {
     if (faceEditor && faceEditor->HasUnappliedFit()) return true;
     CDPFile now;
     return !keptWork || !WriteWork(settings.tempFolder + kComparedFile, now) || !now.HoldsSameAs(*keptWork);
@@ -104,13 +103,15 @@ void FileMan::WritePackages(CDPFile& file) const {
     file.AddSection(kPackageSection);
     for (const auto& package : packages) {
         if (settings.noSaveLevels.Has(package->level)) continue;
-        file.WriteLine("SAP", StringAfterPrefix(DataFolder(), package->path));
+        file.WriteLine("SAP", Quoted(StringAfterPrefix(DataFolder(), package->path)));
         if (package->layer && package->items.empty() && package->layer->opacity < 1) {
             file.WriteLine("Alpha", package->layer->opacity);
         }
         const Rgb8 tint = package->tint;
         if (tint != kNoTint) file.WriteLine("Color", int(tint.red), int(tint.green), int(tint.blue));
-        if (package->pattern != kNoPattern) file.WriteLine("Patch", StringAfterPrefix(DataFolder(), package->pattern));
+        if (package->pattern != kNoPattern) {
+            file.WriteLine("Patch", Quoted(StringAfterPrefix(DataFolder(), package->pattern)));
+        }
     }
 }
 
@@ -134,7 +135,7 @@ bool FileMan::LoadWork(const std::string& path) {
     if (preamble.clearing == Clearing::All && !showAllLevels) ShowAllLevels();
     if (auto* browser = gadgets.Find<CBrowserGadget>()) SelectCollection(*browser, file, preamble);
     DropPackages([&](const CSappe& package) {
-        const bool isClothing = package.level > kHighestBodyLevel && CanBeRemoved(package);
+        const bool isClothing = package.IsClothing() && CanBeRemoved(package);
         return preamble.clearing == Clearing::All || (preamble.clearing == Clearing::Clothes && isClothing);
     });
     ReadPackages(file);

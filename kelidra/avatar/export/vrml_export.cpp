@@ -32,12 +32,12 @@ void CVrmlWriter::SetGestures(CKeyFramer* keyFramer) {
     if (keyFramer) SetGestures(keyFramer->GetGesturesForExport(), &keyFramer->memberNames);
 }
 
-void CVrmlWriter::SetGestures(std::span<CAnimPlayback* const> playbacks, const PartNameMap* names) {
+void CVrmlWriter::SetGestures(std::span<const CAnimPlayback> playbacks, const PartNameMap* names) {
     memberNames = names;
     gestures.clear();
     int used = 0;
-    for (CAnimPlayback* playback : playbacks) {
-        const float length = playback && playback->end > 0 ? playback->GetLength() : 0;
+    for (const CAnimPlayback& playback : playbacks) {
+        const float length = playback.HasGesture() ? playback.GetLength() : 0;
         gestures.push_back(length > 0 ? VrmlGestureEntry{playback, used++, length} : VrmlGestureEntry{});
     }
 }
@@ -61,7 +61,7 @@ bool CVrmlWriter::Export(const CSceneObject& model, const std::string& path, con
     WriteShape(host::LowerCase(textureFileName));
     Line("# gestures :");
     for (int k = 0; k < std::ssize(gestures); ++k)
-        if (gestures[k].playback) WriteGesture(*gestures[k].playback, k);
+        if (!gestures[k].IsEmpty()) WriteGesture(k);
     WriteWelder();
     Line("]} #children transform");
     Line("} #switch");
@@ -140,7 +140,8 @@ void CVrmlWriter::WriteFaceSet() {
     Line("}#IndexedFaceSet");
 }
 
-void CVrmlWriter::WriteGesture(CAnimPlayback& playback, int k) {
+void CVrmlWriter::WriteGesture(int k) {
+    CAnimPlayback& playback = gestures[k].playback;
     Line(Formatted("# gesture%d : ", k + 1) + OnOneLine(playback.animation->name));
     Line(Formatted("DEF TS%d TimeSensor{cycleInterval %.4f}", k + 1, gestures[k].length));
     for (const CTransformNode& node : object->nodes) {
@@ -183,7 +184,7 @@ void CVrmlWriter::WriteInterpolator(const char* kind, int k, int row, std::span<
 // After all routes that were kept back.
 void CVrmlWriter::WriteGestureRoutes() {
     for (int k = 0; k < std::ssize(gestures); ++k) {
-        if (!gestures[k].playback) continue;
+        if (gestures[k].IsEmpty()) continue;
         for (int j = 0; j < std::ssize(rows); ++j) {
             if (rows[j].positionGestures >> k & 1) Route(Formatted("PI%d_%d.value_changed TO Welder.P%d", k + 1, j, j));
             if (rows[j].orientationGestures >> k & 1)

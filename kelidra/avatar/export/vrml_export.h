@@ -27,16 +27,18 @@ struct VrmlPartEntry {
 };
 
 struct VrmlGestureEntry {
-    CAnimPlayback* playback = nullptr;  // null: an empty slot
-    int compactIndex = 0;               // among those that are not empty
-    float length = 0;                   // seconds
+    CAnimPlayback playback;
+    int compactIndex = 0;  // among those that are not empty
+    float length = 0;      // seconds; 0 for an empty slot
+
+    bool IsEmpty() const { return length == 0; }
 };
 
 // Serves one export.
 class CVrmlWriter {
   public:
     void SetGestures(CKeyFramer* keyFramer);
-    void SetGestures(std::span<CAnimPlayback* const> playbacks, const PartNameMap* names);
+    void SetGestures(std::span<const CAnimPlayback> playbacks, const PartNameMap* names);
 
     // The object's pose is the avatar's rest pose. The atlas, if any, is built anew for its mesh. The file's name is
     // written in small letters; a failure leaves an older file whole. The names of the avatar's own textures are not
@@ -54,7 +56,7 @@ class CVrmlWriter {
     bool WalkParts(int first, int depth);
     void WriteShape(const std::string& textureFileName);
     void WriteFaceSet();
-    void WriteGesture(CAnimPlayback& playback, int k);
+    void WriteGesture(int k);
     void WriteInterpolator(const char* kind, int k, int row, std::span<const InterpolatorKey> keys,
                            const std::string& restValue);
     void WriteGestureRoutes();

@@ -26,7 +26,7 @@ TEST(VrmlExport, WritesGesturesUnderTheMembersPublicNamesWithRoutesOutsideTheNod
     nod.animation->FindOrAddTrack(1).positions = {{0, {100, 0, 1000}}};
 
     CVrmlWriter writer;
-    writer.SetGestures(std::array<CAnimPlayback*, 2>{nullptr, &nod}, &names);
+    writer.SetGestures(std::array{CAnimPlayback(), nod}, &names);
     ASSERT_TRUE(writer.Export(*figure, folder.Windows("Bob.tmw"), "Bob.JPG", {}, 0, 0, nullptr));
 
     std::string file = folder.Read("bob.tmw");

@@ -142,9 +142,9 @@ void CVrmlWriter::WriteProtoHeader(const std::string& nickname) {
 void CVrmlWriter::WriteGestureInterface() {
     std::string names;
     for (int k = 0; k < std::ssize(gestures); ++k) {
-        const CAnimPlayback* playback = gestures[k].playback;
-        const std::string name = playback ? OnOneLine(GetFileTitle(playback->animation->name)) : "DoNothing";
-        Line(Formatted("%s eventIn SFTime set_gesture%d #", playback ? "" : " ", k + 1) + name);
+        const bool isEmpty = gestures[k].IsEmpty();
+        const std::string name = isEmpty ? "DoNothing" : OnOneLine(GetFileTitle(gestures[k].playback.animation->name));
+        Line(Formatted("%s eventIn SFTime set_gesture%d #", isEmpty ? " " : "", k + 1) + name);
         names += (k > 0 ? "," : "") + Quoted(name);
     }
     Line(" exposedField MFString gestureNames [" + names + "]");
@@ -208,7 +208,7 @@ void CVrmlWriter::WriteWelderFields() {
     Line(" field SFInt32 nextG -1");
     std::string sensors;
     for (int k = 0; k < std::ssize(gestures); ++k)
-        if (gestures[k].playback) sensors += Formatted("USE TS%d,", k + 1);
+        if (!gestures[k].IsEmpty()) sensors += Formatted("USE TS%d,", k + 1);
     Line(" field MFNode ts[" + sensors + "]\n");
 }
 
@@ -225,8 +225,9 @@ void CVrmlWriter::WriteWelderFunctions() {
     Lines(kStartAndEnd);
     const auto count = static_cast<int>(gestures.size());
     for (int k = 0; k < count; ++k) {
-        Line(gestures[k].playback ? Formatted(" function G%d(t){if(watched)Gstart(%d,t);}", k, gestures[k].compactIndex)
-                                  : Formatted(" function G%d(t){P[1]=Pc;R=R0;}", k));
+        Line(gestures[k].IsEmpty()
+                 ? Formatted(" function G%d(t){P[1]=Pc;R=R0;}", k)
+                 : Formatted(" function G%d(t){if(watched)Gstart(%d,t);}", k, gestures[k].compactIndex));
     }
     Line(count > 0 ? Formatted(" function Touch(t){ G%d(t);}\n", count - 1) : " function Touch(t){}\n");
 

@@ -225,8 +225,8 @@ bool CFaceEditorGadget::SaveVisage(const std::string& savePath, CDPFile& file) c
     if (!photoBytes) return false;
     file.AddCompanion(photoPath, std::move(*photoBytes));
     file.AddCompanion(applied->grid.AsFile(gridPath));
-    return file.AddSection(kSaveSection) && file.WriteLine("Grid", GetFileName(gridPath)) &&
-           file.WriteLine("BitMap", GetFileName(photoPath)) &&
+    return file.AddSection(kSaveSection) && file.WriteLine("Grid", Quoted(GetFileName(gridPath))) &&
+           file.WriteLine("BitMap", Quoted(GetFileName(photoPath))) &&
            file.WriteLine("TwinMode", static_cast<int>(applied->twin)) &&
            file.WriteLine("Color", colour.red, colour.green, colour.blue);
 }

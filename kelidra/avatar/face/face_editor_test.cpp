@@ -138,6 +138,7 @@ TEST_F(FaceEditor, ThePartOfThePhotoUnderTheGridLandsOnTheFaceAndSurvivesSaving)
     Mouse(host::HostInput::Move, InRow(3, 130, 120));
     Frames(1);  // the last step counts, however soon the button is up
     Mouse(host::HostInput::Up, InRow(3, 130, 120));
+    Mouse(host::HostInput::Move, InRow(3, 200, 180));  // in the same frame
     Frames();
     EXPECT_EQ(panels->OpenedPanel()->caption, "Photo*");
     Click(mirror);

@@ -39,6 +39,11 @@ CVector BoneOnBall(const PoseMember& member) {
     return member.frame.RotateInverse(Turned(member.node->rotation, member.reference));
 }
 
+CQuaternion TwistOf(const PoseMember& member, const CQuaternion& rotation) {
+    const CQuaternion swing = Normalized(RotationBetween(member.reference, Turned(rotation, member.reference)));
+    return Normalized(swing.Conjugate().Times(rotation));
+}
+
 // Of a rotation about the member's bone: the sine of half its angle.
 float HalfSine(const PoseMember& member, const CQuaternion& twist) {
     const CVector& bone = member.reference;
@@ -154,6 +159,16 @@ void CSkeleton::CompensatePelvis(const CQuaternion& before, const CQuaternion& a
     const CQuaternion spine = back.Times(members[kBelly].node->rotation).Times(members[kBack].node->rotation);
     for (int joint : {kBelly, kBack}) members[joint].SetRotation(HalfRotation(Normalized(spine)));
     for (int hip : {kLeftHip, kRightHip}) members[hip].SetRotation(back.Times(members[hip].node->rotation));
+}
+
+void CSkeleton::TurnAlong(int index, const CQuaternion& before) {
+    const PoseMember& member = members[index];
+    const CQuaternion& after = member.node->rotation;
+    if (member.kind == MemberKind::Pelvis) CompensatePelvis(before, after);
+    if (member.follower == kNoMember) return;
+    PoseMember& follower = members[member.follower];
+    const CQuaternion untwisted = TwistOf(member, before).Conjugate().Times(follower.node->rotation);
+    follower.SetRotation(TwistOf(member, after).Times(untwisted));
 }
 
 BallControls CSkeleton::ReadBackMember(int index) const {

@@ -5,6 +5,8 @@
 namespace kelidra {
 namespace {
 
+constexpr float kSameRotation = 0.99999f;  // the dot product
+
 int KeyIndex(float time) {
     return std::max(0, TruncateToInt(std::ceil(time - 0.5f)));
 }
@@ -26,6 +28,7 @@ std::string CKeyEditor::AttachModel(CSceneObject& model) {
 }
 
 void CKeyEditor::DetachModel() {
+    StorePendingKeys();
     editedPlayback.Stop();
     editedPlayback.object = nullptr;
     standUpPlayback = nullptr;
@@ -189,15 +192,21 @@ void CKeyEditor::ToggleKey() {
     if (!HasModel()) return;
     if (!(keyMask & KeyBit(currentKey))) return SetKeyAtCurrent();
 
+    ForgetPendingChanges();
+    ShowPose();
+    const CQuaternion before = Selected().node->rotation;
     if (PoseMember* base = BaseOfSelected()) DeleteCurrentKey(*base);
     DeleteCurrentKey(Selected());
     dirty = true;
     keyMask &= ~KeyBit(currentKey);
     ShowPose();
+    if (std::abs(before.Dot(Selected().node->rotation)) >= kSameRotation) return;
+    skeleton.TurnAlong(selected, before);
+    StorePendingKeys();
+    ShowPose();
 }
 
-void CKeyEditor::DeleteCurrentKey(PoseMember& member) {
-    member.turned = member.moved = false;
+void CKeyEditor::DeleteCurrentKey(const PoseMember& member) {
     CAnimTrack* track = Gesture().FindTrack(member.node->index);
     if (!track) return;
     const auto isCurrent = [&](const auto& key) { return KeyIndex(key.time) == currentKey; };
@@ -221,7 +230,8 @@ void CKeyEditor::CopyKeyTo(int key) {
     member.SetRotation(rotation);
     dirty = true;
     keyMask |= KeyBit(key);
-    skeleton.DecomposeMembers();
+    StorePendingKeys();
+    ShowPose();
 }
 
 }  // namespace kelidra

@@ -1,5 +1,6 @@
 // Edits one gesture on the model. Posing marks members as changed; the changes become keys at the current time when
-// that time is left. The edited gesture is a copy: a slot gets it back, completed, by CommitToSlot.
+// that time is left. The edited gesture is a copy that has the user's keys alone. What follows from them is made anew
+// whenever the gesture is wanted as a slot holds it.
 #pragma once
 
 #include <cstdint>
@@ -23,6 +24,7 @@ class CKeyEditor {
     bool dirty = false;     // the edited gesture differs from its slot's
 
     CKeyEditor();
+    // The edited gesture stays from one model to the next.
     std::string AttachModel(CSceneObject& model);  // the name of a part that it lacks, else empty
     void DetachModel();
     bool HasModel() const { return editedPlayback.object; }
@@ -46,7 +48,10 @@ class CKeyEditor {
     // slot_transfer.cpp
     void NewEditedGesture();
     void LoadSlotIntoEditor(const CAnimPlayback& slot);
+    CAnimPlayback CompletedFor(const CAnimPlayback& slot) const;  // the slot as CommitToSlot would leave it
     void CommitToSlot(CAnimPlayback& slot);
+    // For programs that know no ground: feet stay out of it between the keys, too.
+    CAnimPlayback KeptAboveGround(const CAnimPlayback& gesture) const;
 
   private:
     CAnimation& Gesture() const { return *editedPlayback.animation; }
@@ -59,8 +64,11 @@ class CKeyEditor {
     void ForgetPendingChanges();
     void EnsureMemberTracks();
     void EnsureTrack(int member);
-    void DeleteCurrentKey(PoseMember& member);
-    void AddGroundTrack();
+    void DeleteCurrentKey(const PoseMember& member);
+    void RemoveGroundKeys();
+    AnimationPtr Completed() const;
+    void OnCopyOfModel(const std::function<void(CKeyEditor&)>& work) const;
+    void AddGroundTrack(float step);  // in keys
     void AddBlendTracks(CAnimation& gesture) const;
     void AddCrotchTrack(CAnimation& gesture);
 

@@ -121,6 +121,57 @@ TEST_F(KeyEditing, APoseThatDipsIsLiftedAtItsKeyOnly) {
         EXPECT_NEAR(editor.skeleton.LowestPoint(), 0, 0.01f) << key;
         EXPECT_EQ(Node("center").position.y > 115, key == 2);
     }
+
+    // The lift is no key of the user's, and goes with its cause.
+    editor.LoadSlotIntoEditor(Slot());
+    editor.SelectMember(kCenter);
+    EXPECT_EQ(Mask(), 0u);
+    editor.SelectMember(kLeftAnkle);
+    editor.ToggleKey();
+    editor.CommitToSlot(Slot());
+    Slot().SetTime(2);
+    EXPECT_NEAR(Node("center").position.y, 110, 0.01f);
+}
+
+TEST_F(KeyEditing, AGestureThatIsLoadedAgainHasTheUsersKeysOfTheRootAndTheSamePoses) {
+    Node("pied-g").object->mesh->VerticesOf(Node("pied-g").Part())[1].z = 20;
+    editor.GoToKey(5);
+    Pose(kLeftAnkle, 0, -0.6f);
+    editor.GoToKey(2);
+    Pose(kLeftKnee, 0, 0);
+    Pose(kRightKnee, 0, 0);
+    editor.MoveRoot({0, -40, 0});
+    editor.GoToKey(4);
+    editor.MoveRoot({10, 20, 0});
+    const auto heights = [&] {
+        std::vector<float> all;
+        for (int key = 0; key <= 7; ++key) {
+            Slot().SetTime(static_cast<float>(key));
+            all.push_back(Node("center").position.y);
+        }
+        return all;
+    };
+    editor.CommitToSlot(Slot());
+    const std::vector<float> before = heights();
+
+    editor.LoadSlotIntoEditor(Slot());
+    editor.SelectMember(kCenter);
+    EXPECT_EQ(Mask(), 0b10010101u);
+    editor.dirty = true;
+    editor.CommitToSlot(Slot());
+    for (int key = 0; key <= 7; ++key) EXPECT_NEAR(heights()[key], before[key], 1) << key;
+}
+
+TEST_F(KeyEditing, WhatHasTurnedAlongWithAMemberGoesBackWithItsKey) {
+    for (const auto& [member, atOnce] :
+         {std::pair(kPelvis, true), {kPelvis, false}, {kLeftHip, true}, {kLeftHip, false}, {kLeftElbow, true}}) {
+        editor.GoToKey(3);
+        Pose(member, 0.3f, 0.4f, 0.5f);
+        if (!atOnce) editor.GoToKey(5), editor.GoToKey(3);
+        editor.ToggleKey();
+        for (const char* part : {"dos", "cuisse-g", "jambe-g", "pied-d", "bras-g", "avbras-g"})
+            EXPECT_TRUE(World(part).Rotate({1, 1, 0}).IsWithin({1, 1, 0}, 0.01f)) << part << " " << member << atOnce;
+    }
 }
 
 TEST_F(KeyEditing, WhoRisesFromTheGroundDoesNotSinkIntoItBetweenTheKeys) {
@@ -130,6 +181,14 @@ TEST_F(KeyEditing, WhoRisesFromTheGroundDoesNotSinkIntoItBetweenTheKeys) {
     for (int key : {1, 3, 5, 7}) {
         editor.GoToKey(key);
         EXPECT_NEAR(editor.skeleton.LowestPoint(), 0, 0.01f) << key;
+    }
+
+    // Nor does it in programs that know no ground.
+    editor.CommitToSlot(Slot());
+    CAnimPlayback exported = editor.KeptAboveGround(Slot());
+    for (float time = 0; time < 7; time += 0.25f) {
+        exported.SetTime(time);
+        EXPECT_GT(editor.skeleton.LowestPoint(), -0.3f) << time;
     }
 }
 

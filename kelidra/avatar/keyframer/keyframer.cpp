@@ -1,6 +1,7 @@
 #include "kelidra/avatar/keyframer/keyframer.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "kelidra/engine/files/keyed_section.h"
@@ -76,13 +77,14 @@ void CKeyFramer::AttachModel(CSceneObject* model) {
     idlePlayback = add(settings.idleAnimationName);
     editor.standUpPlayback = add(settings.standUpAnimationName);
     CaptureRestPose();
-    ShowCurrentSlot();
+    if (!editor.dirty) return ShowCurrentSlot();
+    ShowPose();
+    RefreshWidgets();
 }
 
 void CKeyFramer::DetachModel() {
     if (!editor.HasModel()) return;
     StopGestures();
-    LeaveSlot();
     playingShown = false;
     scene.RemoveAnimation(std::exchange(idlePlayback, nullptr));
     scene.RemoveAnimation(editor.standUpPlayback);
@@ -101,10 +103,15 @@ void CKeyFramer::RemapSlotTracks(CSceneObject& model) {
     }
     partNames = std::move(names);
 
-    for (CAnimPlayback& playback : gestureSet.Playbacks()) {
-        playback.object = &model;
-        if (!playback.animation) continue;
-        for (CAnimTrack& track : playback.animation->tracks)
+    std::set<AnimationPtr> gestures = {editor.editedPlayback.animation};
+    for (int slot = 0; slot < kSlots; ++slot) {
+        PlaybackOf(slot).object = &model;
+        gestures.insert(PlaybackOf(slot).animation);
+        for (const Earlier& each : slots[slot].earlier) gestures.insert(each.playback.animation);
+    }
+    gestures.erase(nullptr);
+    for (const AnimationPtr& gesture : gestures) {
+        for (CAnimTrack& track : gesture->tracks)
             if (track.member < std::ssize(partRemap)) track.member = partRemap[track.member];
     }
 }
@@ -147,15 +154,18 @@ void CKeyFramer::DragRoot(const CVector& worldMovement) {
     RefreshKeyMarks();
 }
 
-std::array<CAnimPlayback*, CKeyFramer::kSlots> CKeyFramer::GetGesturesForExport() {
-    if (editor.dirty) CommitSlot();
+CAnimPlayback CKeyFramer::GestureOf(int slot) const {
+    const CAnimPlayback& held = gestureSet.Playbacks()[slot];
+    return slot == currentSlot ? editor.CompletedFor(held) : held;
+}
+
+std::array<CAnimPlayback, CKeyFramer::kSlots> CKeyFramer::GetGesturesForExport() {
     StopGestures();
     editor.editedPlayback.Stop();
     editor.PoseStandUpRest();
 
-    std::array<CAnimPlayback*, kSlots> exportList = {};
-    for (int slot = 0; slot < kSlots; ++slot)
-        if (HasGesture(slot)) exportList[slot] = &PlaybackOf(slot);
+    std::array<CAnimPlayback, kSlots> exportList;
+    for (int slot = 0; slot < kSlots; ++slot) exportList[slot] = editor.KeptAboveGround(GestureOf(slot));
     return exportList;
 }
 

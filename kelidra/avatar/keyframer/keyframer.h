@@ -70,10 +70,10 @@ class CKeyFramer : public CGadget {
     // The section "GESTURES" and the gesture files that it names, which are written with the file.
     void ClearGestures();
     void LoadGestures(CDPFile& file);
-    bool SaveGestures(CDPFile& file);
+    bool SaveGestures(CDPFile& file) const;
 
-    // Null for a slot without a gesture. The model is left standing, the pose that exported gestures start from.
-    std::array<CAnimPlayback*, kSlots> GetGesturesForExport();
+    // The model is left standing, the pose that exported gestures start from.
+    std::array<CAnimPlayback, kSlots> GetGesturesForExport();
 
     int Frame(uint32_t now) override;
     int HandleEvent(EventCode code, const void* data, void* object) override;
@@ -85,24 +85,27 @@ class CKeyFramer : public CGadget {
 
   private:
     enum BoardButton { kSaveButton = 1, kOpenButton, kClearButton, kRestoreButton, kPlayButton, kLoopButton };
-    struct Replaced {
+    struct Earlier {
         std::string path;
         bool hasOwnFile = false;
         CAnimPlayback playback;
     };
+    // While its board is open, the editor has a copy of the gesture. Only leaving the board, or a button of it, changes
+    // the slot; whoever else wants the gesture as the board shows it asks GestureOf.
     struct Slot {
-        std::string path;         // of its gesture file
-        bool hasOwnFile = false;  // which the board has saved or opened; others only give their name
-        // For Restore, until the slot is left:
-        std::string clearedPath;           // what the path was before the gesture was cleared
-        std::optional<Replaced> replaced;  // what was there before another was opened
+        std::string path;              // of its gesture file
+        bool hasOwnFile = false;       // which the board has saved or opened; others only give their name
+        std::vector<Earlier> earlier;  // what Restore comes back to, the last first, until the board is left
+        bool isTried = false;          // just opened or cleared: Restore need not come back to it
         CButtonListWidget* entry = nullptr;
         CKeyerWidget* keyer = nullptr;
         CSliderWidget* speed = nullptr;
     };
 
     CAnimPlayback& PlaybackOf(int slot) { return gestureSet.Playbacks()[slot]; }
-    bool HasGesture(int slot) { return PlaybackOf(slot).animation && PlaybackOf(slot).end > 0; }
+    bool HasGesture(int slot) { return PlaybackOf(slot).HasGesture(); }
+    CAnimPlayback GestureOf(int slot) const;  // as it would be if the board were left now
+    void SetGesture(int slot, const CAnimPlayback& gesture);
     void RemapSlotTracks(CSceneObject& model);
     void CaptureRestPose();
     void KeepOnTheGround();
@@ -131,8 +134,8 @@ class CKeyFramer : public CGadget {
     void OpenSlot(int slot);
     void SelectSlot(uint32_t entryId);
     void ShowCurrentSlot();
-    void CommitSlot();
     void LeaveSlot();
+    std::vector<Earlier> WaysBack() const;
     void ClearGesture();
     void RestoreGesture();
     void NewGesture();

@@ -175,7 +175,8 @@ void CKeyFramer::OpenSlot(int slot) {
 void CKeyFramer::SelectSlot(uint32_t entryId) {
     const uint32_t slot = entryId - kEventSlotChosen;
     if (slot >= kSlots) return;
-    slot == static_cast<uint32_t>(currentSlot) ? CommitSlot() : LeaveSlot();  // it may only be played
+    if (posed && slot == static_cast<uint32_t>(currentSlot)) return StopToEdit();
+    LeaveSlot();
     currentSlot = static_cast<int>(slot);
     ShowCurrentSlot();
 }
@@ -183,57 +184,66 @@ void CKeyFramer::SelectSlot(uint32_t entryId) {
 // Whatever the editor held is gone.
 void CKeyFramer::ShowCurrentSlot() {
     editor.LoadSlotIntoEditor(PlaybackOf(currentSlot));
+    std::string& name = editor.editedPlayback.animation->name;
+    if (name.empty()) name = SlotTitle(currentSlot);
     ShowPose();
     playingShown = false;
     RefreshWidgets();
 }
 
-void CKeyFramer::CommitSlot() {
-    std::string& gestureName = editor.editedPlayback.animation->name;
-    if (gestureName.empty()) gestureName = SlotTitle(currentSlot);
+void CKeyFramer::LeaveSlot() {
+    Slot& slot = slots[currentSlot];
     editor.editedPlayback.Stop();
     editor.CommitToSlot(PlaybackOf(currentSlot));
-    slots[currentSlot].clearedPath.clear();
+    slot.earlier.clear();
+    slot.isTried = false;
 }
 
-void CKeyFramer::LeaveSlot() {
-    CommitSlot();
-    slots[currentSlot].replaced.reset();
+void CKeyFramer::SetGesture(int slot, const CAnimPlayback& gesture) {
+    CAnimPlayback& playback = PlaybackOf(slot);
+    gestureSet.ReplaceAnimation(playback.animation, gesture.animation);
+    playback = gesture;
+    playback.object = editor.editedPlayback.object;
 }
 
-// The slot keeps its gesture, and its name, for Restore until it is left.
+// For Restore, when another gesture takes the board: the one before, and the same with the user's changes.
+std::vector<CKeyFramer::Earlier> CKeyFramer::WaysBack() const {
+    const Slot& slot = slots[currentSlot];
+    std::vector<Earlier> ways = slot.earlier;
+    if (editor.dirty || !slot.isTried)
+        ways.push_back({slot.path, slot.hasOwnFile, gestureSet.Playbacks()[currentSlot]});
+    if (editor.dirty) ways.push_back({slot.path, slot.hasOwnFile, GestureOf(currentSlot)});
+    return ways;
+}
+
 void CKeyFramer::ClearGesture() {
-    if (!editor.editedPlayback.animation->tracks.empty()) {
-        CommitSlot();
-        slots[currentSlot].clearedPath = std::exchange(slots[currentSlot].path, DefaultSlotPath(currentSlot));
-        RelabelEntry(currentSlot);
-    }
-    editor.NewEditedGesture();
-    editor.dirty = true;
-    editor.GoToKey(0);
-    playingShown = false;
-    RefreshWidgets();
-}
-
-// Takes back the changes; without any, the gesture that was opened in place of another.
-void CKeyFramer::RestoreGesture() {
     Slot& slot = slots[currentSlot];
-    if (!slot.clearedPath.empty()) {
-        slot.path = std::exchange(slot.clearedPath, "");
-    } else if (slot.replaced && !editor.dirty) {
-        CAnimPlayback& playback = PlaybackOf(currentSlot);
-        gestureSet.ReplaceAnimation(playback.animation, slot.replaced->playback.animation);
-        playback = slot.replaced->playback;
-        slot.path = slot.replaced->path;
-        slot.hasOwnFile = slot.replaced->hasOwnFile;
-        slot.replaced.reset();
-    }
+    slot.earlier = WaysBack();
+    slot.path = DefaultSlotPath(currentSlot);
+    slot.hasOwnFile = false;
+    slot.isTried = true;
+    gestureSet.ClearPlayer(currentSlot);
+    editor.currentKey = 0;
     RelabelEntry(currentSlot);
     ShowCurrentSlot();
 }
 
+// Takes back the changes; without any, or on a cleared board, what has taken the place of another gesture.
+void CKeyFramer::RestoreGesture() {
+    Slot& slot = slots[currentSlot];
+    if (!slot.earlier.empty() && !(editor.dirty && HasGesture(currentSlot))) {
+        const Earlier& last = slot.earlier.back();
+        SetGesture(currentSlot, last.playback);
+        slot.path = last.path;
+        slot.hasOwnFile = last.hasOwnFile;
+        slot.isTried = false;
+        slot.earlier.pop_back();
+        RelabelEntry(currentSlot);
+    }
+    ShowCurrentSlot();
+}
+
 void CKeyFramer::NewGesture() {
-    CommitSlot();
     editor.PoseStandUpRest();
     const auto slot = static_cast<int>(std::ranges::find(slots, "", &Slot::path) - slots.begin());
     if (slot == kSlots) return;

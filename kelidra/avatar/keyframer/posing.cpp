@@ -132,6 +132,18 @@ std::string CSkeleton::BuildSkeleton(CSceneObject& newModel) {
     return {};
 }
 
+CSkeleton CSkeleton::On(CSceneObject& copyOfModel) const {
+    CSkeleton copy = *this;
+    copy.model = &copyOfModel;
+    const auto rebind = [&](CTransformNode*& node) {
+        if (node) node = &copyOfModel.nodes[node->index];
+    };
+    for (PoseMember& member : copy.members) rebind(member.node);
+    for (BlendNode& blend : copy.blendNodes) rebind(blend.node), rebind(blend.parent);
+    rebind(copy.crotch);
+    return copy;
+}
+
 void CSkeleton::MapBlendNodes() {
     for (const char* name : kBlendParts)
         if (CTransformNode* node = model->FindNode(name); node && !node->top)
@@ -176,6 +188,10 @@ void CSkeleton::SmoothJoints() {
 float CSkeleton::LowestPoint() const {
     const float lowest = LowestBelow(*model->mesh, model->Root(), IdentityMatrix);
     return std::abs(lowest) < kOnTheGround || model->mesh->vertices.empty() ? 0 : lowest;
+}
+
+bool CSkeleton::IsInTheAir() const {
+    return LowestPoint() >= kInTheAir;
 }
 
 void CSkeleton::ApplyGroundContact() {

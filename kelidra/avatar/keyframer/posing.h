@@ -93,6 +93,7 @@ class CSkeleton {
 
     // The name of a part that the model lacks; empty when the skeleton is built.
     std::string BuildSkeleton(CSceneObject& newModel);
+    CSkeleton On(CSceneObject& copyOfModel) const;  // the same, with what is pending
     CSceneObject& Model() const { return *model; }
     CTransformNode& RootNode() const { return *members[kCenter].node; }
     int MemberOfPart(int part) const;    // the nearest at or above it
@@ -105,9 +106,11 @@ class CSkeleton {
     void ApplyControls(int member, BallControls controls);
     BallControls ReadBackMember(int member) const;
     void CompensatePelvis(const CQuaternion& before, const CQuaternion& after);
+    void TurnAlong(int member, const CQuaternion& before);  // what ApplyControls turns with it, after a turn by a key
 
     // Heights are measured from the model's origin, whatever its root's scale.
     float LowestPoint() const;
+    bool IsInTheAir() const;
     void ApplyGroundContact();  // a figure in the air stays there
     void SetDown();             // from any height
 

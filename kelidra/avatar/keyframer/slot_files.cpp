@@ -64,29 +64,30 @@ void CKeyFramer::AskLoadGesture() {
 void CKeyFramer::SaveGestureChosen(const std::string& path) {
     if (path.empty()) return;
     const WorldWait wait;
-    CommitSlot();
-    CAnimPlayback& playback = PlaybackOf(currentSlot);
-    if (playback.WriteGestureFile(path, true)) {
-        editor.editedPlayback.animation->name = playback.animation->name;
-        slots[currentSlot].path = ChangeExtension(path, "GsQ");
-        slots[currentSlot].hasOwnFile = true;
-        RelabelEntry(currentSlot);
-    } else {
-        ReportFailure(*manager, settings.saveLabel + " " + settings.gestLabel, path,
-                      host::WhyNotWritten(host::GetLastError()));
+    Slot& slot = slots[currentSlot];
+    CAnimPlayback gesture = GestureOf(currentSlot);
+    if (!gesture.HasGesture() || !gesture.WriteGestureFile(path, true)) {
+        return ReportFailure(*manager, settings.saveLabel + " " + settings.gestLabel, path,
+                             gesture.HasGesture() ? host::WhyNotWritten(host::GetLastError()) : "It has no keys.");
     }
+    if (editor.dirty) slot.earlier.push_back({slot.path, slot.hasOwnFile, PlaybackOf(currentSlot)});
+    SetGesture(currentSlot, gesture);
+    slot.path = ChangeExtension(path, "GsQ");
+    slot.hasOwnFile = true;
+    slot.isTried = false;
+    editor.dirty = false;
+    editor.editedPlayback.animation->name = gesture.animation->name;
+    RelabelEntry(currentSlot);
 }
 
 void CKeyFramer::LoadGestureChosen(const std::string& path) {
     if (path.empty()) return;
     const WorldWait wait;
     Slot& slot = slots[currentSlot];
-    if (editor.dirty && !editor.editedPlayback.animation->tracks.empty()) LeaveSlot();
-    // Whoever tries several comes back to the one before all of them.
-    Replaced replaced = slot.replaced.value_or(
-        Replaced{slot.clearedPath.empty() ? slot.path : slot.clearedPath, slot.hasOwnFile, PlaybackOf(currentSlot)});
+    std::vector<Earlier> waysBack = WaysBack();
     if (!LoadSlotFile(currentSlot, ChangeExtension(path, "GsQ"))) return;
-    slot.replaced = std::move(replaced);
+    slot.earlier = std::move(waysBack);
+    slot.isTried = true;
     slot.hasOwnFile = host::EqualIgnoringCase(GetFileFolder(path), GestureFolder());
     editor.currentKey = 0;
     ShowCurrentSlot();
@@ -107,7 +108,6 @@ bool CKeyFramer::LoadSlotFile(int slot, const std::string& path) {
     gestureSet.ReplaceAnimation(old, playback.animation);
     if (playback.end > settings.lastKey) playback.FitToLength(static_cast<float>(settings.lastKey));
     slots[slot].path = GetFileFolder(path) + loaded->name + ".Gsq";
-    slots[slot].clearedPath.clear();
     slots[slot].hasOwnFile = false;
     return true;
 }
@@ -118,9 +118,8 @@ void CKeyFramer::ClearGestures() {
     for (int slot = 0; slot < kSlots; ++slot) {
         gestureSet.ClearPlayer(slot);
         slots[slot].path.clear();
-        slots[slot].clearedPath.clear();
-        slots[slot].replaced.reset();
-        slots[slot].hasOwnFile = false;
+        slots[slot].earlier.clear();
+        slots[slot].isTried = slots[slot].hasOwnFile = false;
     }
     editor.selected = kBack;
     editor.currentKey = 0;
@@ -137,7 +136,10 @@ std::string CKeyFramer::PathWithAvatar(const CDPFile& file, int slot) const {
 void CKeyFramer::LoadGestures(CDPFile& file) {
     if (!file.FindSection(kSection)) return;
     StopGestures();
-    for (Slot& slot : slots) slot.path.clear();
+    for (Slot& slot : slots) {
+        slot.path.clear();
+        slot.earlier.clear();
+    }
     for (int slot = 0; slot < kSlots && !file.EndOfSection(); file.NextLine(), ++slot) {
         std::string path = file.ReadString();
         if (path.empty()) continue;
@@ -166,19 +168,17 @@ void CKeyFramer::LoadSlotFiles() {
     ShowCurrentSlot();
 }
 
-bool CKeyFramer::SaveGestures(CDPFile& file) {
-    if (editor.dirty) CommitSlot();
-    host::CreateDirectoryA(GestureFolder().c_str(), nullptr);
+bool CKeyFramer::SaveGestures(CDPFile& file) const {
     int writtenCount = 0;
     for (int slot = 0; slot < kSlots; ++slot) {
-        if (!HasGesture(slot)) continue;
-        CAnimPlayback& playback = PlaybackOf(slot);
+        const CAnimPlayback playback = GestureOf(slot);
+        if (!playback.HasGesture()) continue;
         const std::string path = PathWithAvatar(file, slot);
         if (!playback.object) return false;
         file.AddCompanion(playback.GestureFile(scene.dataFolder + path, playback.animation->name));
 
         if (writtenCount++ == 0 && !file.AddSection(kSection)) return false;
-        file.WriteLine("  " + path, playback.rate);
+        file.WriteLine("  " + Quoted(path), playback.rate);
         if (playback.IsLooping()) file.WriteString("loop");
     }
     return true;

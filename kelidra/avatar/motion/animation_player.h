@@ -40,6 +40,7 @@ class CAnimPlayback {
     void SetSpeed(float keysPerSecond) { rate = keysPerSecond * 0.001f; }
     float GetSpeed() const { return rate * 1000; }
     float GetLength() const;  // in seconds
+    bool HasGesture() const { return animation && end > 0; }
 
     void Bind(AnimationPtr newAnimation);  // stopped at its start, at the default rate
     void Start();
@@ -95,6 +96,7 @@ class CAnimPlayer {
     CAnimPlayer(const CAnimPlayer&) = delete;
     void Init(int animationCapacity, int playbackCount, CScene* newScene);
     std::span<CAnimPlayback> Playbacks() { return playbacks; }
+    std::span<const CAnimPlayback> Playbacks() const { return playbacks; }
     static int NewGeneration();  // an id that no playback has
 
     // By the extension, "3DS" or "GSQ". Null when the file cannot be read or a table is full.

@@ -110,7 +110,7 @@ CDPFile CAnimPlayback::GestureFile(const std::string& path, const std::string& n
     CDPFile file;
     file.Create(ChangeExtension(path, "GsQ"), "VARNEL", "1.0a", "Gesture");
     file.AddSection("Sequence");
-    file.WriteLine(" Name   ", name);
+    file.WriteLine(" Name   ", Quoted(name));
     file.WriteLine(" Length ", end);
     file.WriteLine(" NbMembers ", static_cast<int32_t>(std::ranges::count_if(
                                       animation->tracks, [&](auto& track) { return NodeOf(track); })));

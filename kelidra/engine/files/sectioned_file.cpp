@@ -36,7 +36,28 @@ std::vector<std::string> SplitLines(std::string text) {
     return lines;
 }
 
+std::string_view WithoutBlanks(std::string_view text) {
+    text = WithoutLeadingBlanks(text);
+    return text.substr(0, text.find_last_not_of(kBlanks) + 1);
+}
+
+// The field that starts there, and where it ends.
+std::pair<std::string_view, size_t> FieldAt(std::string_view text, size_t start) {
+    const auto commaFrom = [&](size_t place) { return std::min(text.find(',', place), text.size()); };
+    const size_t first = commaFrom(start);
+    for (size_t end = first; end <= text.size(); end = end < text.size() ? commaFrom(end + 1) : text.npos) {
+        const std::string_view field = WithoutBlanks(text.substr(start, end - start));
+        if (!field.starts_with('"')) break;
+        if (field.size() > 1 && field.ends_with('"')) return {field.substr(1, field.size() - 2), end};
+    }
+    return {text.substr(start, first - start), first};
+}
+
 }  // namespace
+
+std::string Quoted(std::string text) {
+    return text.find(',') == text.npos ? text : '"' + text + '"';
+}
 
 void CDPFile::Reset() {
     *this = CDPFile(log);
@@ -136,16 +157,14 @@ std::string CDPFile::ReadRawString() {
     }
     const std::string& text = sections[section].lines[line];
     const size_t start = std::min(column, text.size());
-    const size_t end = std::min(text.find(',', start), text.size());
+    const auto [field, end] = FieldAt(text, start);
     column = end + 1;
     if (end == text.size()) endOfLine = true;
-    return text.substr(start, end - start);
+    return std::string(field);
 }
 
 std::string CDPFile::ReadString() {
-    const std::string field = ReadRawString();
-    const std::string_view text = WithoutLeadingBlanks(field);
-    return std::string(text.substr(0, text.find_last_not_of(kBlanks) + 1));
+    return std::string(WithoutBlanks(ReadRawString()));
 }
 
 int32_t CDPFile::ReadInt() {
@@ -240,7 +259,10 @@ bool CDPFile::Write(const std::string& path) const {
     host::SetLastError(0);  // what does not fit is no fault of the disk
     if (overflowed) return false;
     host::FileReplacement files;
-    for (const auto& [companion, bytes] : companions) files.Write(companion, bytes);
+    for (const auto& [companion, bytes] : companions) {
+        host::CreateDirectoryA(GetFileFolder(companion).c_str(), nullptr);  // it may be gone since the start
+        files.Write(companion, bytes);
+    }
     return files.Write(path.empty() ? fileName : path, Text()) && files.Commit();
 }
 

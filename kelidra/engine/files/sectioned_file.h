@@ -20,6 +20,9 @@ namespace kelidra {
 
 struct CVector;
 
+// For a field that the user may have given a comma, as the name of a file.
+std::string Quoted(std::string text);
+
 struct CDPSection {
     std::string name;
     std::vector<std::string> lines;  // comments included
@@ -45,7 +48,8 @@ class CDPFile {
     bool FindSection(std::string_view name);  // letter case counts
     void NextLine();                          // reading: passes over comments; writing: begins a line
 
-    // The next field of the line. Mind that the order in which C++ evaluates a call's arguments is open.
+    // The next field of the line, without the marks of a quoted one. Mind that the order in which C++ evaluates a
+    // call's arguments is open.
     std::string ReadRawString();
     std::string ReadString();  // without blanks at its ends
     int32_t ReadInt();         // the leading digits; 0 without any

@@ -27,7 +27,9 @@ struct SectionedFile : ::testing::Test {
 };
 
 TEST_F(SectionedFile, WalksLinesAndFields) {
-    ASSERT_TRUE(ReadText("\n[TYPE]\nSCENE\nstray\n[Notes]\n;only\n[Objects]\n;first\n  a , b ,12x,x\n\n+1.5,nan,1e99"));
+    ASSERT_TRUE(
+        ReadText("\n[TYPE]\nSCENE\nstray\n[Notes]\n;only\n[Objects]\n;first\n  a , b ,12x,x\n\n+1.5,nan,1e99\n"
+                 " \"a, b\" ,\"12\" high,\"x"));
     EXPECT_EQ(file.type + " " + file.version + " " + file.creator, "SCENE unknown anonymous");
 
     EXPECT_FALSE(file.FindSection("objects"));
@@ -47,6 +49,8 @@ TEST_F(SectionedFile, WalksLinesAndFields) {
     CVector vector;
     EXPECT_TRUE(file.ReadVector(vector));
     EXPECT_EQ(vector, (CVector{1.5f, 0, 0}));
+    file.NextLine();
+    for (const char* field : {"a, b", "\"12\" high", "\"x"}) EXPECT_EQ(file.ReadString(), field);
     EXPECT_FALSE(file.EndOfSection());
     file.NextLine();
     EXPECT_TRUE(file.EndOfSection());

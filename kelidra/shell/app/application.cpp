@@ -2,7 +2,7 @@
 
 #include "kelidra/engine/files/file_paths.h"
 #include "kelidra/engine/files/message_boxes.h"
-#include "kelidra/shell/gadgets/gadget_manager.h"
+#include "kelidra/shell/gadgets/pointer_gadget.h"
 #include "platform/clock.h"
 #include "platform/locale.h"
 #include "platform/paths.h"
@@ -77,8 +77,11 @@ void CEditorApp::PreTranslateMessage(const MSG& message) {
             world.View()->pickOnlyFrame = true;
             gadgets->ButtonDown(message.message == WM_LBUTTONDOWN ? kLeftButtonBit : kRightButtonBit);
             break;
-        case WM_LBUTTONUP: gadgets->ButtonUp(kLeftButtonBit); break;
-        case WM_RBUTTONUP: gadgets->ButtonUp(kRightButtonBit); break;
+        case WM_LBUTTONUP:
+        case WM_RBUTTONUP:
+            gadgets->ButtonUp(message.message == WM_LBUTTONUP ? kLeftButtonBit : kRightButtonBit);
+            if (auto* pointer = gadgets->Find<CPointerGadget>()) pointer->LetGoAt(message.pt);
+            break;
     }
 }
 

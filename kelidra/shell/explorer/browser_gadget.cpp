@@ -15,6 +15,15 @@ constexpr int StepsForTurn(int tabs) {
     return 2 * tabs + 5;
 }
 
+constexpr float kLightOfDeadArrow = 0.4f;
+
+// One button has the names of both views on it, and its lit half is the view that is seen.
+bool IsOnLitHalf(const PickInfo& pick, bool litAtTheLeft) {
+    constexpr float kHalf = 0.495f;
+    const float u = pick.GetTexCoord().u;
+    return litAtTheLeft ? u < kHalf : u > 1 - kHalf;
+}
+
 }  // namespace
 
 int CBrowserGadget::OpenTab() const {
@@ -27,6 +36,16 @@ void CBrowserGadget::Show(const Arrows& arrows, bool shown) {
     }
 }
 
+void CBrowserGadget::Dim(const Arrows& arrows, bool leftLeadsOn, bool rightLeadsOn) {
+    for (const auto& [arrow, leadsOn] :
+         {std::pair(arrows.left.get(), leftLeadsOn), {arrows.right.get(), rightLeadsOn}}) {
+        if (!arrow) continue;
+        for (CTransformNode& node : arrow->nodes) {
+            if (!leadsOn || node.light == kLightOfDeadArrow) node.light = leadsOn ? 1 : kLightOfDeadArrow;
+        }
+    }
+}
+
 int CBrowserGadget::Frame(uint32_t) {
     if (pointer->Pressed(MouseButton::Left)) HandlePointer(pointer->pressPick, pointer->pressPoint, MouseButton::Left);
     if (!tabMenu->OpenedPanel()) ShowPage(IsHeld(tabArrows.right));
@@ -36,9 +55,11 @@ int CBrowserGadget::Frame(uint32_t) {
         const auto milliseconds = float(manager->LastFrameTime());
         pageCarousel.Scroll(IsHeld(fileArrows.left) - IsHeld(fileArrows.right), milliseconds);
         collectionCarousel.Scroll(0, milliseconds);
+        Dim(fileArrows, pageCarousel.GoesOn(1), pageCarousel.GoesOn(-1));
     }
     if (IsHeld(tabArrows.left)) ShowPage(OpenTab() - 1);
     if (IsHeld(tabArrows.right)) ShowPage(OpenTab() + 1);
+    Dim(tabArrows, OpenTab() > 0, OpenTab() + 1 < tabMenu->PanelCount());
     if (!pointer->Holds(MouseButton::Left) || pointer->pick.object.get() != heldArrow.get()) heldArrow = nullptr;
     return 0;
 }
@@ -52,7 +73,7 @@ bool CBrowserGadget::HandlePointer(const PickInfo& pick, const CVector&, MouseBu
     }
     if (view == View::Bank) {
         PressInBankView(pick);
-    } else if (pressed == bankButton) {
+    } else if (pressed == bankButton && !IsOnLitHalf(pick, true)) {
         EnterBankView();
     }
     return false;
@@ -60,7 +81,7 @@ bool CBrowserGadget::HandlePointer(const PickInfo& pick, const CVector&, MouseBu
 
 void CBrowserGadget::PressInBankView(const PickInfo& pick) {
     const CSceneObject* pressed = pick.object;
-    if (pressed == customButton || pressed == tabName) return EnterCustomView();
+    if (pressed == tabName || (pressed == customButton && !IsOnLitHalf(pick, false))) return EnterCustomView();
     if (IsHeld(collectionArrows.left) || IsHeld(collectionArrows.right)) return pointer->SetPicking(true);
     if (const int page = pageCarousel.ItemAt(pressed); page >= 0) return ChooseZone(page, pick.GetTexCoord());
     if (const int entry = collectionCarousel.ItemAt(pressed); entry >= 0) {

@@ -62,6 +62,7 @@ class CBrowserGadget : public CGadget {
     int OpenTab() const;
     bool IsHeld(const CSceneObject* arrow) const { return arrow && heldArrow.get() == arrow; }
     void Show(const Arrows& arrows, bool shown);
+    static void Dim(const Arrows& arrows, bool leftLeadsOn, bool rightLeadsOn);
 
     void Fly(CameraMove move, int steps, EventCode ended);
     void FlyToTab(int steps, EventCode ended);

@@ -31,6 +31,7 @@ class CIconCarousel {
     // While an arrow is held, towards earlier entries (1) or later ones (-1). Each press goes on by one entry, a long
     // one further and faster; released (0), the list rolls on until an entry is in its place.
     void Scroll(int direction, float milliseconds);
+    bool GoesOn(int direction) const { return direction > 0 ? place > 0 : place < float(LastFirst()); }
     void Place();
     void ShowIcons();
     void UpdateVisibility();

@@ -71,7 +71,7 @@ void CPointerGadget::MakeDefaultCamera() {
 
 bool CPointerGadget::ReadMouse() {
     if (!view) return false;
-    const host::POINT cursor = host::LastInput().pointer;
+    const host::POINT cursor = letGoAt.value_or(host::LastInput().pointer);
     float x = cursor.x, y = cursor.y;
     if (view->windowed) {
         const host::RECT stage = GetStageRect(mainWindow);
@@ -94,7 +94,9 @@ bool CPointerGadget::IsPressing() const {
 
 int CPointerGadget::Frame(uint32_t) {
     view = scene->view;
-    if (!ReadMouse()) {
+    const bool isInView = ReadMouse();
+    letGoAt.reset();
+    if (!isInView) {
         LeaveView();
         return 0;
     }

@@ -202,11 +202,7 @@ void Conform(TUIDoc& document, const DocumentCommand& command) {
     garment.ConformTo(dialog.ChosenFigure());
 
     // What comes next is meant for the wearer.
-    const std::string part = document.currentActor ? document.currentActor->internalName : "";
     document.SetCurrentFigure(WearerOf(&garment));
-    document.RebuildFigurePopup();
-    document.SelectActor(document.CounterpartOf(part), false);
-    document.SyncToCurrentActor();
     FinishChange(document);
 }
 
@@ -217,8 +213,7 @@ void SetFigureParent(TUIDoc& document, const DocumentCommand& command) {
     if (dialog.RunModal() == cmdCancel) return;
     if (!dialog.Chosen() || !child.root) return;
     document.ChangeParent(*child.root, dialog.Chosen(), false);
-    document.SelectActor(child.defaultPick, true);
-    document.SyncToCurrentActor();
+    document.SelectActor(FirstChoice(child));
 }
 
 void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand& command) {
@@ -250,13 +245,9 @@ bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
 
 void HideFigure(TUIDoc& document, const DocumentCommand& command) {
     figure* const hidden = command.whom.Figure();
-    const std::string part = document.currentActor ? document.currentActor->internalName : "";
     FigureShow(hidden, false);
-    figure* const next = FigureNext(document, WearerOf(hidden));
-    document.SetCurrentFigure(next);
+    document.SetCurrentFigure(FigureNext(document, WearerOf(hidden)));
     document.RebuildFigurePopup();
-    document.SelectActor(next ? document.CounterpartOf(part) : static_cast<actor*>(document.mainCamera), false);
-    document.SyncToCurrentActor();
     FinishChange(document);
 }
 
@@ -279,7 +270,7 @@ bool AreFiguresHidden(const TUIDoc& document, const DocumentCommand&) {
 
 void DeleteFigure(TUIDoc& document, const DocumentCommand&) {
     gImageMaps.ReleaseImages();
-    document.DeleteCurrentFigure(false);
+    document.DeleteCurrentFigure(FigureDeletion::ByUser);
 }
 
 constexpr CommandRow kCommands[] = {

@@ -30,7 +30,7 @@ struct CommandsForTheDressed : OpenProgram {
     }
     void Choose(figure* object, const char* part) {
         document->SetCurrentFigure(object);
-        document->SelectActor(object->PartNamed(part), false);
+        document->SelectActor(object->PartNamed(part));
     }
     static void Set(figure* object, const char* part, int id, float value) {
         object->PartNamed(part)->FindChannelById(id)->SetValue(value);
@@ -102,6 +102,13 @@ TEST_F(CommandsForTheDressed, ChangeTheWearerTheGarmentOrBoth) {
             Do(cmdUndo);
         }
     }
+}
+
+// A shoe that hung on the pedal itself would leave the foot.
+TEST_F(CommandsForTheDressed, HangAndPointTheFootInAShoe) {
+    Choose(shoes, "rFoot");
+    for (const int32_t command : {cmdChangeParent, cmdPointAt})
+        EXPECT_EQ(FindDocumentCommand(command)->Given(*document)->whom.Element(), man->PartNamed("rFoot")) << command;
 }
 
 TEST_F(CommandsForTheDressed, ExchangeTheSizesOfArmsAndSleeves) {

@@ -79,7 +79,7 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
         parent = newParent;
         if (parent) parent->children.Append(this);
     }
-    if (keepWorld && scene) scene->UpdateAll(true, true, true);
+    if (keepWorld && scene) scene->UpdateAll();
     if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 
     if (rehome) {
@@ -169,7 +169,7 @@ int actor::AdoptJointSetup(actor* source) {
 }
 
 bool actor::IsCurrentActor() const {
-    return gCurrentActor == this;
+    return scene && scene->currentActor == this;
 }
 
 void actor::SetColour(const RGBColor& newColour) {

@@ -296,7 +296,7 @@ void CGrouping::MakeProps(bool ofEachGroup) {
             make(name);
         }
         owner->EndVertexEdit();
-        document.SelectActor(owner, false);
+        document.SelectActor(owner);
     }
     document.RebuildActorMenu();
     document.DoCommand(cmdSceneChanged);

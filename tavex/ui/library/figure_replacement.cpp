@@ -314,7 +314,7 @@ figure* ReadFigure(TUIDoc& document, const std::string& path) {
 // The old figure goes, and the new one is called as that was.
 void TakeOver(TUIDoc& document, figure& old, figure& made, const Heritage& heritage) {
     document.SetCurrentFigure(&old);
-    document.DeleteCurrentFigure(true);
+    document.DeleteCurrentFigure(FigureDeletion::AsItCame);
     document.SetCurrentFigure(&made);
     made.number = heritage.number;
     made.SetName(heritage.name);
@@ -382,8 +382,8 @@ bool ReplaceFigure(TUIDoc& document, const std::string& path) {
     document.RebuildFigurePopup();
     const figure* const person = document.currentFigure;
     actor* next = otherActor;
-    if (!next && person) next = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
-    document.SelectActor(next, false);
+    if (!next && person) next = FirstChoice(*person);
+    document.SelectActor(next);
     document.FollowCurrentFigure();
     return true;
 }
