@@ -340,6 +340,24 @@ TEST_F(StandardFigure, TakesAModelThatLiesBesideItsHierarchy) {
     EXPECT_THAT(FigureOf(builder), testing::HasSubstr("numbVerts    4\r"));
 }
 
+TEST_F(StandardFigure, FindsGroupsWithLongNames) {
+    host::TemporaryFolder folder;
+    folder.Write("chair.obj",
+                 "v 0 0 0\nv 1 0 0\nv 0 1 0\nv 5 0 0\nv 6 0 0\nv 5 1 0\n"
+                 "g Chair_leg_front_left\nf 1 2 3\ng Chair_leg_front_right\nf 4 5 6\n");
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.ReadHierarchyFile(
+                  TextFile("objFile chair.obj\n1 Chair_leg_front_left xyz\n2 Chair_leg_front_right xyz\n"),
+                  folder.Windows() + "\\"),
+              0);
+    const std::string text = FigureOf(builder);
+    const size_t right = text.find("actor Chair_leg_front_right");
+    ASSERT_NE(right, text.npos);
+    EXPECT_NE(text.find("v 1.000000 0.000000", text.find("actor Chair_leg_front_left")), text.npos);
+    EXPECT_EQ(text.find("v 1.000000 0.000000", right), text.npos);
+    EXPECT_NE(text.find("v 6.000000 0.000000", right), text.npos);
+}
+
 // Made of props around a person, which still have the names of the parts.
 TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
     ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
