@@ -9,6 +9,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -81,12 +82,14 @@ const actor* SavedPart(const figure& person, const std::string& extension) {
     return nullptr;
 }
 
-// What an entry keeps: the marked props, or else the current figure; a pose is shown in the clothes that are worn.
+// What an entry keeps: the marked props, the current figure, or else its wearer; a pose is shown in the clothes that
+// are worn.
 bool IsKept(const actor& object, const std::string& extension) {
     const bool isHandle = IsDeformerPart(object) && !object.IsCurrentActor();
     if (StrEqualNoCase(extension, ".pp2") || StrEqualNoCase(extension, ".hr2"))
         return object.HasFlag(kActorMarked) && !isHandle;
-    const figure* const person = object.scene->currentFigure;
+    figure* const chosen = object.scene->currentFigure;
+    const figure* const person = StrEqualNoCase(extension, ".cr2") ? chosen : WearerOf(chosen);
     if (!person || IsDeformerPart(object)) return false;
     if (const actor* top = SavedPart(*person, extension)) {
         const actor* above = &object;

@@ -288,14 +288,12 @@ bool NeedsActor() {
 
 bool TUIDoc::SaveQuickSlot(int slot) {
     const Restoring quiet(gBatchUpdate, true), unchanged(dirty, dirty);
-    const OnWearer body(*this);
     return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
 }
 
 bool TUIDoc::LoadQuickSlot(int slot) {
     if (!NeedsActor()) return false;
     BeginUndoStep();
-    const OnWearer body(*this);
     if (!CUniverse::LoadQuickSlot(slot, KindOfSlot())) return false;
     if (KindOfSlot() == QuickSlot::Cameras) ShowCamera(currentCamera);
     DoCommand(cmdSceneChanged);

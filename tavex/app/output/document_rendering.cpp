@@ -101,7 +101,6 @@ void RedrawAll(TUIDoc& document) {
 
 // A smooth view gives way to the plain one; a final image is made once more, with smooth edges.
 void AntialiasView(TUIDoc& document, const DocumentCommand&) {
-    if (!document.CanAntialiasView()) return;
     if (document.renderShown && document.antialiasedShown) return document.DoCommand(cmdRedraw);
     if (document.renderShown) {
         if (document.lastRenderCommand == cmdRenderTextured) return document.DoCommand(cmdRenderBest);
@@ -181,9 +180,9 @@ bool ShowsSketch(const TUIDoc& document, const DocumentCommand& command) {
     return document.renderShown && !document.antialiasedShown && document.lastRenderCommand == command.number;
 }
 
-using enum DocumentCommand::Needs;
+using enum CommandRow::Needs;
 
-constexpr DocumentCommand kCommands[] = {
+constexpr CommandRow kCommands[] = {
     {cmdRender, Still,
      [](TUIDoc& document, auto& command) {
          document.lastRenderCommand = command.number;
@@ -225,7 +224,7 @@ float AspectOf(const Rect& rect) {
 
 }  // namespace
 
-constinit const std::span<const DocumentCommand> kRenderCommands = kCommands;
+constinit const std::span<const CommandRow> kRenderCommands = kCommands;
 
 Rect FitProductionFrame(const Rect& view) {
     const int width = view.right - view.left, height = view.bottom - view.top;

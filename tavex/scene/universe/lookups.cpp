@@ -141,7 +141,7 @@ actor* CUniverse::FindActorByDisplayName(std::string_view name) const {
 }
 
 actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name) {
-    for (const figure* object : ChosenAndWearer(scene))
+    for (const figure* object : ForWhom(scene, Whom::Both).figures)
         if (actor* part = object->PartNamed(BaseName(name))) return part;
     return FindByBaseName(scene.actors, BaseName(name));
 }

@@ -32,7 +32,7 @@ Vector3 SizeOfHolder(const actor& part);     // by axis, against that of its bod
 actor* TrunkOf(const figure& person);        // the hip, on which all other parts hang; may be null
 Vector3 CentreOfBody(const figure& person);  // about which it turns and grows when it has been restored
 
-// A part of the current figure or of who wears it, or else an object of no figure: never a part of somebody else.
+// A part of who wears the current figure, or of that itself, or else an object of no figure: never of somebody else.
 actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name);
 
 // The parent, when it is part of a figure and the camera one of those that stay with such a part without turning along:

@@ -31,12 +31,20 @@ CChannel* FindByName(actor* object, std::string_view name) {
     return channel ? channel : object->FindChannelByDisplayName(name);
 }
 
-float RawValue(CUniverse* scene, CChannel* channel) {
-    const Restoring raw(scene->rawValues, true);
-    return channel->GetValue();
-}
-
 }  // namespace
+
+void ChannelCopyValue(CChannel* source, CChannel* target, float factor) {
+    float value = 0;
+    {
+        const Restoring raw(source->owner->scene->rawValues, true);
+        value = source->GetValue();
+    }
+    target->SetValue(value * factor);
+    if (!VLIsAltDown()) return;
+    const auto [least, greatest] = std::minmax({source->min * factor, source->max * factor});
+    target->SetMin(factor >= 0 ? source->min : least);
+    target->SetMax(factor >= 0 ? source->max : greatest);
+}
 
 void CUniverse::CopyChannelValue(std::string_view sourceActor, std::string_view sourceChannel,
                                  std::string_view targetActor, std::string_view targetChannel, float factor, int id) {
@@ -52,11 +60,7 @@ void CUniverse::CopyChannelValue(std::string_view sourceActor, std::string_view 
     }
     if (!source || !target) return;
 
-    target->SetValue(RawValue(this, source) * factor);
-    if (!VLIsAltDown()) return;
-    const auto [least, greatest] = std::minmax({source->min * factor, source->max * factor});
-    target->SetMin(factor >= 0 ? source->min : least);
-    target->SetMax(factor >= 0 ? source->max : greatest);
+    ChannelCopyValue(source, target, factor);
 }
 
 void CUniverse::NegateChannel(std::string_view actorName, std::string_view channelName, int id) {
@@ -148,8 +152,10 @@ void MirrorPartners(const CZoneChannel& source, CZoneChannel& changed, void (*te
 void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view targetActor) {
     actor* from = FindForCurrentFigure(*this, sourceActor);
     actor* to = FindForCurrentFigure(*this, targetActor);
-    if (!from || !to) return;
+    if (from && to) ActorMirrorJoints(from, to);
+}
 
+void ActorMirrorJoints(const actor* from, actor* to) {
     to->SetEndPoint(Mirrored(from->endPoint));
     to->SetOrientation(from->orientation[0], -from->orientation[1], -from->orientation[2], false);
 
@@ -236,8 +242,9 @@ void CUniverse::ReduceOrResampleKeys(int scope, int operation, int step, int sta
         operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, behind, step);
         Notify(cmdBodyPartMoved);
     };
-    if (scope == kCurrentActor) std::ranges::for_each(ActorsToKey(*this, false), thinActor);
-    if (scope == kCurrentFigure) std::ranges::for_each(ChosenAndWearer(*this), thinFigure);
+    const ForWhom both(*this, Whom::Both);
+    if (scope == kCurrentActor) std::ranges::for_each(both.elements, thinActor);
+    if (scope == kCurrentFigure) std::ranges::for_each(both.figures, thinFigure);
     if (scope == kEverything) {
         actors.ForEach(thinActor);
         figures.ForEach(thinFigure);

@@ -1,12 +1,15 @@
 // The shipped walks on the standard figure.
 #include "tavex/ui/walk/walk_generator.h"
 
+#include "classlib/popup.h"
 #include "platform/testing/temporary_folder.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/library/library_items.h"
+#include "tavex/ui/support/popup_menus.h"
 #include "tavex/ui/walk/walk_apply_dialog.h"
 
 namespace {
@@ -182,6 +185,19 @@ TEST_F(Walking, WildStylesAndMissingPathsDoNoHarm) {
     questions = 0;
     EXPECT_EQ(apply(), cmdOK);
     EXPECT_EQ(questions, 1) << "a single point leads nowhere, and the user is told";
+}
+
+TEST_F(Walking, WhoWearsTheChosenShoesIsProposed) {
+    constexpr int32_t kFigures = 288 * 256 + 7;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    figure* const woman = document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Woman's Shoes"});
+    document->currentFigure->ConformTo(woman);
+    CWalkApplyDialog dialog;
+    dialog.Init(document, generator);
+    const auto* figures = dialog.Window()->Find<CPopupPane>(kFigures);
+    EXPECT_EQ(PopupPaneGetText(figures), woman->displayName);
+    EXPECT_EQ(PopupPaneFindText(figures, document->currentFigure->displayName), 0) << "shoes don't walk alone";
 }
 
 TEST_F(Walking, StrideAndLegLiftChangeBothFeetAlike) {
