@@ -27,7 +27,7 @@ struct DocumentCommands : OpenProgram {
         document->AddActor(box, true);
         box->SetInternalName("box");
         box->SetParent(document->rootActor);
-        document->SelectActor(box, false);
+        document->SelectActor(box);
         return box;
     }
     // In the world, one part after the other. The scale of a part is in its vertices.
@@ -90,7 +90,7 @@ TEST_F(DocumentCommands, SomeCamerasStayWithABodyPart) {
                                      {"Left Hand Camera", "lHand"},
                                      {"Right Hand Camera", "rHand"},
                                      {"Posing Camera", "hip"}}) {
-        document->SelectActor(document->FindActorByDisplayName(name), false);
+        document->SelectActor(document->FindActorByDisplayName(name));
         const auto isInTheMiddle = [&] {
             const float h = Part(part)->screenCentre.x / float(document->viewRect.Width());
             const float v = Part(part)->screenCentre.y / float(document->viewRect.Height());
@@ -115,7 +115,7 @@ TEST_F(DocumentCommands, TheFaceCameraLooksAtTheWearerOfChosenClothes) {
     EXPECT_EQ(document->currentCamera->parent, wearer.PartNamed("head"));
 
     Do(cmdMainCamera);
-    while (document->figures.GetCount()) document->DeleteCurrentFigure(true);
+    while (document->figures.GetCount()) document->DeleteCurrentFigure(FigureDeletion::AsItCame);
     Do(cmdFaceCamera);
     EXPECT_EQ(document->currentCamera, document->mainCamera) << "there is no face to look at";
 }
@@ -139,7 +139,7 @@ TEST_F(DocumentCommands, TheDialsOfAChosenGarmentPoseWhoWearsIt) {
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     figure& shirt = *document->currentFigure;
     shirt.ConformTo(&wearer);
-    document->SelectActor(shirt.PartNamed("chest"), false);
+    document->SelectActor(shirt.PartNamed("chest"));
     Do(cmdShowParameters);
     const auto dial = [](int32_t id) {
         const auto hasId = [id](const CChannel* channel) { return channel->channelId == id; };
@@ -166,7 +166,7 @@ TEST_F(DocumentCommands, WhoeverWearsAChosenGarmentIsLocked) {
     figure& shirt = *document->currentFigure;
     shirt.ConformTo(&wearer);
     actor *const sleeve = shirt.PartNamed("lShldr"), *const arm = wearer.PartNamed("lShldr");
-    document->SelectActor(sleeve, false);
+    document->SelectActor(sleeve);
     for (const int32_t lock : {cmdLockActor, cmdLockFigure}) {
         Do(lock);
         EXPECT_TRUE(arm->IsLocked() && IsChecked(lock));
@@ -293,27 +293,92 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     }
 }
 
+// Whoever changes the keys: the shape of the shirt is that of the man, but as much wider as it has been made.
 TEST_F(DocumentCommands, ClothesGrowWithTheirWearerAtEachFrame) {
-    document->animController->SetFrameCount(21, false, false);
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(21, false, false);
     figure& wearer = *document->currentFigure;
+    actor &body = *wearer.root, &chest = *Part("chest");
+    CChannel &size = *body.FindChannelById(kScaleId), &width = *chest.FindChannelById(kScaleXId),
+             &taper = *chest.FindChannelByName("taper");
+    width.SetValueAtFrame(1, 0);
+    width.SetValueAtFrame(1.5f, 20);
+    taper.SetValue(-0.4f);
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     figure& shirt = *document->currentFigure;
+    actor& front = *shirt.PartNamed("chest");
     shirt.ConformTo(&wearer);
-    CChannel &size = *wearer.root->FindChannelById(kScaleId), &worn = *shirt.root->FindChannelById(kScaleId);
-    worn.SetValueAtFrame(1.1f, 5);  // wider there
-    const auto expectFit = [&](const char* step) {
-        for (const auto& [frame, width] : {std::pair{0, 1.0f}, {5, 1.1f}, {10, 1.1f}, {20, 1.1f}})
-            EXPECT_NEAR(worn.ValueAtFrame(float(frame)), width * size.ValueAtFrame(float(frame)), 1e-4f)
-                << step << ", " << frame;
+    document->SetCurrentFigure(&wearer);
+
+    float share = 1;
+    const auto expectFit = [&](const std::string& step) {
+        for (const int frame : {0, 5, 10, 15, 20}) {
+            time.SetCurrentFrame(float(frame), false, false);
+            document->UpdateAndSolve();
+            const Vector3 cloth = MatrixGetScale(front.displayMatrix), skin = MatrixGetScale(chest.displayMatrix);
+            EXPECT_NEAR(cloth.x, skin.x * share, 2e-3f) << step << ", " << frame;
+            EXPECT_NEAR(cloth.y, skin.y, 2e-3f) << step << ", " << frame;
+            EXPECT_NEAR(front.FindChannelByName("taper")->GetValue(), taper.GetValue(), 1e-4f) << step << ", " << frame;
+        }
+        time.SetCurrentFrame(0, false, false);
     };
-    for (const int frame : {10, 20}) size.SetValueAtFrame(1, frame);
-    size.SetValueAtFrame(1.5f, 10);
-    expectFit("grown at one frame");
-    size.KeyAllWithValue(0.5f);
-    expectFit("made small");
-    wearer.root->SetStatic(true);
-    size.SetValueAtFrame(2, 10);
-    expectFit("not animated");
+    const std::pair<const char*, std::function<void()>> kChanges[] = {
+        {"put on when he had keys", [] {}},
+        {"grown at one frame", [&] { size.SetValueAtFrame(1.5f, 10); }},
+        {"tapered", [&] { taper.SetValueAtFrame(0.3f, 15); }},
+        {"retimed", [&] { time.RetimeRange(0, 20, 0, 10); }},
+        {"in straight lines", [&] { width.track->SetLinearRange(0, 20); }},
+        {"without a key", [&] { width.track->DeleteKeyAtFrame(10); }},
+        {"made small", [&] { size.KeyAllWithValue(0.5f); }},
+        {"restored", [&] { Do(cmdRestoreFigure); }},
+        {"not animated", [&] { body.SetStatic(true), size.SetValue(2); }},
+    };
+    for (const bool isWide : {false, true}) {
+        if (isWide) front.FindChannelById(kScaleXId)->SetForGood(share = 1.2f);
+        for (const auto& [what, change] : kChanges) {
+            document->BeginUndoStep();
+            change();
+            expectFit(what);
+            Do(cmdUndo);
+            expectFit(std::string(what) + ", undone");
+            Do(cmdUndo);
+            expectFit(std::string(what) + ", done again");
+        }
+        body.SetStatic(false);
+        width.SetForGood(1);
+    }
+    size.SetValue(0.8f);
+    shirt.ConformTo(nullptr);
+    size.SetValue(1);
+    EXPECT_NEAR(shirt.root->FindChannelById(kScaleId)->GetValue(), 0.8f, 1e-4f) << "who is undressed grows alone";
+}
+
+TEST_F(DocumentCommands, PropsThatTouchAPartGrowWithIt) {
+    const auto add = [&](float aside) {
+        actor& box = *document->AddBuiltinProp(cmdCreateBox);
+        box.FindChannelById(kTranslateXId)->SetValue(aside);
+        box.FindChannelById(kTranslateYId)->SetValue(0.35f);
+        document->UpdateActor(&box);
+        document->ChangeParent(box, Part("hip"), false);
+        return box.displayName;
+    };
+    const std::string belt = add(0), besideHim = add(0.5f);
+    const auto expectSizes = [&](float ofBelt) {
+        document->UpdateAndSolve();
+        for (const auto& [name, size] : {std::pair{belt, ofBelt}, {besideHim, 1.0f}}) {
+            const auto isNamed = [&](const actor* object) { return object->displayName == name; };
+            const actor* const box = document->currentFigure->actors.Find(isNamed);
+            ASSERT_TRUE(box);
+            EXPECT_NEAR(MatrixGetScale(box->displayMatrix).y, size, 1e-3f) << name;
+        }
+    };
+    SetValue("hip", kScaleId, 1.5f);
+    expectSizes(1.5f);
+    const host::TemporaryFolder folder;
+    ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
+    ASSERT_TRUE(document->ReadSceneFile(folder.Windows("scene.tv3")));
+    SetValue("hip", kScaleId, 2);
+    expectSizes(2);
 }
 
 TEST_F(DocumentCommands, WhoWearsTheChosenClothesDropsToTheFloor) {
@@ -380,7 +445,7 @@ TEST_F(DocumentCommands, WhatTheSceneKeepsOfItsLookIsWorthSaving) {
 }
 
 TEST_F(DocumentCommands, AnAddedFigureIsSelected) {
-    document->SelectActor(Part("lForeArm"), false);
+    document->SelectActor(Part("lForeArm"));
     const figure* before = document->currentFigure;
     AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
     EXPECT_NE(document->currentFigure, before);
@@ -419,7 +484,7 @@ TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
         {"4 heads", 1152, [&] { return document->currentFigure->canonType; }, 4},
     };
     for (const auto& [what, command, value, after] : cases) {
-        document->SelectActor(Part("chest"), false);
+        document->SelectActor(Part("chest"));
         pose();
         const float before = value();
         EXPECT_TRUE(IsOffered(command)) << what;
@@ -450,7 +515,7 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
         EXPECT_LT(legBend(), 0.005f) << height;
         const Vector3 up = Normalized(MatrixTransformDirection({0, 1, 0}, Part("lFoot")->worldMatrix));
         EXPECT_GT(up.y, 0.999f) << height << ": it stood on its toes";
-        document->SelectActor(Part("lFoot"), false);
+        document->SelectActor(Part("lFoot"));
         for (int32_t restore : {cmdRestoreActor, cmdRestoreFigure}) {
             Do(restore);
             EXPECT_NEAR(lowest(), ground, 0.001f) << height << ", restored by " << restore << ": it sank in";
@@ -467,7 +532,7 @@ TEST_F(DocumentCommands, FeetOfWhoBendsTheKneesAreRestoredOnTheGround) {
     SetValue("hip", kTranslateYId, -0.08f);
     SetValue("lFoot", kTranslateZId, 0.08f);
     ASSERT_TRUE(isBentOnTheGround(0.08f));
-    document->SelectActor(Part("lFoot"), false);
+    document->SelectActor(Part("lFoot"));
     Do(cmdRestoreActor);
     EXPECT_TRUE(isBentOnTheGround(0));
 
@@ -714,8 +779,8 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
         people.SelectItem(person);
         document->ProviderChanged(document->figurePopup, kPopupChosen, nullptr);
     };
-    document->SelectActor(second->PartNamed("rFoot"), false);
-    document->SelectActor(document->mainCamera, false);
+    document->SelectActor(second->PartNamed("rFoot"));
+    document->SelectActor(document->mainCamera);
     choose(1);
     EXPECT_EQ(gCurrentActor, first->PartNamed("rFoot"));
     choose(2);
@@ -737,7 +802,7 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
     Do(cmdDeleteFigure);
     EXPECT_EQ(document->figures.GetCount(), 2) << "the user said no";
     answer = 1;
-    document->SelectActor(first->PartNamed("lHand"), false);
+    document->SelectActor(first->PartNamed("lHand"));
     Do(cmdDeleteFigure);
     EXPECT_EQ(document->currentFigure, second);
     EXPECT_EQ(gCurrentActor, second->PartNamed("lHand"));
@@ -774,7 +839,7 @@ TEST_F(DocumentCommands, ObjectsComeAndGo) {
                  {cmdCreateSpotLight, kLightType},
                  {cmdCreateCurve, kAnyCurveProp}};
     for (const auto& [command, kind] : cases) {
-        document->SelectActor(Part("chest"), false);
+        document->SelectActor(Part("chest"));
         const int before = document->CountAllActors();
         EXPECT_TRUE(IsOffered(command)) << command;
         Do(command);
@@ -793,13 +858,13 @@ TEST_F(DocumentCommands, ObjectsComeAndGo) {
     EXPECT_TRUE(box->showOrigin && IsChecked(cmdShowOrigin));
     Do(cmdLockActor);
     EXPECT_TRUE(box->IsLocked() && IsChecked(cmdLockActor));
-    document->SelectActor(document->mainCamera, false);
+    document->SelectActor(document->mainCamera);
     EXPECT_FALSE(IsOffered(cmdDeleteObject)) << "the view needs one";
     EXPECT_FALSE(IsOffered(cmdCreateMagnet));
 }
 
 TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
-    document->SelectActor(Part("lHand"), false);
+    document->SelectActor(Part("lHand"));
     Do(cmdCreateBall);
     actor* ball = gCurrentActor;
     ASSERT_TRUE(ball->IsKindOf(kAnyProp));
@@ -808,7 +873,7 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     const Vector3 place = MatrixTransformPoint(ball->geometry->verts[0], ball->displayMatrix);
 
     actor* hand = Part("lHand");
-    document->SelectActor(hand, false);
+    document->SelectActor(hand);
     EXPECT_TRUE(IsOffered(cmdReplacePart));
     ASSERT_TRUE(document->ReplacePartWith(*ball));
     EXPECT_EQ(hand->geometry->numbVerts, ball->geometry->numbVerts);
@@ -819,9 +884,9 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     Do(cmdCreateCurve);
     EXPECT_FALSE(IsOffered(cmdReplacePart)) << "its points would make its old shape again";
     const actor* curve = gCurrentActor;
-    document->SelectActor(document->FindActor("LIGHT1"), false);
+    document->SelectActor(document->FindActor("LIGHT1"));
     EXPECT_FALSE(IsOffered(cmdReplacePart));
-    document->SelectActor(hand, false);
+    document->SelectActor(hand);
     EXPECT_TRUE(IsReplacement(ball));
     EXPECT_FALSE(IsReplacement(curve)) << "nobody would see the hand";
 }
@@ -831,7 +896,7 @@ TEST_F(DocumentCommands, WhoTakesAPropIsTheFigureAtWork) {
     figure* const giver = document->currentFigure;
     AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
     figure* const taker = document->currentFigure;
-    document->SelectActor(box, true);
+    document->SelectActor(box);
     document->ChangeParent(*box, giver->PartNamed("rHand"), false);
     EXPECT_EQ(document->currentFigure, giver);
     document->ChangeParent(*box, taker->PartNamed("rHand"), false);

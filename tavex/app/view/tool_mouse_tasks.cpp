@@ -12,6 +12,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/given_values.h"
 #include "tavex/scene/dragging/pointer_drag.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
@@ -85,7 +86,8 @@ class ToolTask : public CMouseTask {
   public:
     void BeginTracking(Point start) override {
         moved = false;
-        target = gCurrentActor;
+        target = held ? held.Get() : gCurrentActor.Get();
+        held = nullptr;
         isDragging = target && target->scene && Begin(start);
         if (!isDragging) {
             target = nullptr;
@@ -93,6 +95,7 @@ class ToolTask : public CMouseTask {
         }
         wasDragging = gAnimationPlaying;
         gAnimationPlaying = DrawsFast();
+        target->scene->onlyViewMoves = IsCamera();
     }
 
     void KeepTracking(Point& current, Point previous, Point start) override {
@@ -115,9 +118,12 @@ class ToolTask : public CMouseTask {
         if (!isDragging) return;
         isDragging = false;
         gAnimationPlaying = wasDragging;
+        if (target) target->scene->onlyViewMoves = false;
         if (target && moved) Finish();
         target = nullptr;
     }
+
+    ObjectRef<actor> held;  // by the next drag, in place of the current actor
 
   protected:
     virtual bool Begin(Point start) = 0;  // false: the target has nothing to drag
@@ -144,7 +150,7 @@ class ToolTask : public CMouseTask {
 
 // Adds to a channel, if there is one.
 void Add(CChannel* channel, float change) {
-    if (channel && change != 0) channel->SetValue(channel->GetValue() + change);
+    if (channel && change != 0) GiveValue(*channel, GivenValue(*channel) + change);
 }
 
 // The tools share it: a drag goes on where the last one ended.
@@ -165,7 +171,7 @@ class TUITranslateMouseTask : public ToolTask {
             if (!channels[axis]) channels[axis] = target->FindChannelById(kTranslateXId + axis);
         }
         if (!channels[0] && !channels[1] && !channels[2]) return false;
-        if (target->figure) target->figure->InitBalance();
+        if (target->figure) target->figure->InitBalance(*target);
         takesLimb = target->typeCode == kBodyPartType && target->IsFreeMoving();
         if (takesLimb) return plane.Begin(*target, drag);
         return plane.Begin(scene, movesView ? MiddleOfView(scene) : Joint());
@@ -203,7 +209,7 @@ class TUITranslateMouseTask : public ToolTask {
         }
         if (target->figure) {
             target->RefreshAfterPose();
-            target->figure->Balance();
+            target->figure->Balance(*target);
         }
     }
 
@@ -294,7 +300,7 @@ class TUIScaleMouseTask : public ToolTask {
         for (int i = 0; i < 4; ++i) {
             constexpr int kIds[] = {kScaleXId, kScaleYId, kScaleZId, kScaleId};
             channels[i] = target->FindChannelById(kIds[i]);
-            if (channels[i]) startValues[i] = channels[i]->GetValue();
+            if (channels[i]) startValues[i] = GivenValue(*channels[i]);
         }
         FindAxesOnScreen(start);
         return channels[3] || (channels[0] && channels[1] && channels[2]);
@@ -304,13 +310,13 @@ class TUIScaleMouseTask : public ToolTask {
         const float perPixel = gToolSensitivities.scale * 10 * kScalePerPixel;
         if (channels[3] && (IsCamera() || IsKeyHeld(kKeyShift) || !channels[0])) {
             const float value = std::max(startValues[3] + float(current.h - start.h) * perPixel, kLeastScale);
-            IsCamera() ? static_cast<camera*>(target.Get())->Zoom(value) : channels[3]->SetValue(value);
+            IsCamera() ? static_cast<camera*>(target.Get())->Zoom(value) : GiveValue(*channels[3], value);
             return;
         }
         for (int axis = 0; axis < 3; ++axis) {
             if (!channels[axis]) continue;
             const float value = startValues[axis] + Outwards(axes[axis], current) * perPixel;
-            channels[axis]->SetValue(value < kLeastScale ? kScaleBelowLeast : value);
+            GiveValue(*channels[axis], value < kLeastScale ? kScaleBelowLeast : value);
         }
     }
 
@@ -340,7 +346,7 @@ class TUIScaleMouseTask : public ToolTask {
         const bool hasShape = target->geometry;
         const Vector3 centre = hasShape ? MatrixTransformPoint(target->geometryCentre, target->displayMatrix) : Joint();
         const bool isFigure = target->figure && target == target->figure->root;
-        const std::optional<FigureRing> ring = isFigure ? FindFigureRing(*target->scene) : std::nullopt;
+        const std::optional<FigureRing> ring = isFigure ? FindFigureRing(target->figure) : std::nullopt;
         middle = ring ? Vector3{ring->x, ring->y, 0} : OnScreen(centre);
 
         float longest = 0;
@@ -368,14 +374,14 @@ class TUITaperMouseTask : public ToolTask {
     bool Begin(Point) override {
         channel = IsCamera() ? target->FindChannelById(kFocalId) : target->FindChannelByName("taper");
         if (!channel) channel = target->FindChannelById(kTaperXId + target->RotationOrder().order[0]);
-        if (channel) startValue = channel->GetValue();
+        if (channel) startValue = GivenValue(*channel);
         return channel;
     }
     void Drag(Point current, Point previous, Point start) override {
         if (IsCamera()) {
             Add(channel, float(current.h - previous.h) * gToolSensitivities.taper);
         } else {
-            channel->SetValue(startValue + float(current.h - start.h) * gToolSensitivities.taper);
+            GiveValue(*channel, startValue + float(current.h - start.h) * gToolSensitivities.taper);
         }
     }
 
@@ -388,11 +394,11 @@ class TUITwistMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         channel = target->RotationOrder().channels[IsCamera() ? AxisOfSight() : target->RotationOrder().order[0]];
-        if (channel) startValue = channel->GetValue();
+        if (channel) startValue = GivenValue(*channel);
         return channel;
     }
     void Drag(Point current, Point, Point start) override {
-        channel->SetValue(startValue + float(current.h - start.h) * gToolSensitivities.twist);
+        GiveValue(*channel, startValue + float(current.h - start.h) * gToolSensitivities.twist);
     }
 
   private:
@@ -415,7 +421,7 @@ class TUIDynamicsMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         if (!plane.Begin(*target, drag)) return false;
-        if (target->figure) target->figure->InitBalance();
+        if (target->figure) target->figure->InitBalance(*target);
         return true;
     }
 
@@ -425,11 +431,11 @@ class TUIDynamicsMouseTask : public ToolTask {
         Vector3 way = inDepth ? plane.TowardsViewer() * (float(current.v - previous.v) * plane.PixelSize())
                               : plane.Way(previous, current);
         drag.Follow(way * gToolSensitivities.dynamics, inDepth ? Vector3{} : plane.TowardsViewer(), plane.Eye());
-        if (target->figure) target->figure->Balance();
+        if (target->figure) target->figure->Balance(*target);
     }
 
     void Finish() override {
-        target->scene->Notify(1071);
+        target->scene->Notify(cmdEndPointDragged);
         target->scene->Notify(cmdBodyPartMoved);
     }
 
@@ -444,8 +450,7 @@ class TUIParmMouseTask : public ToolTask {
         channel = gModes ? gModes->CurrentDialChannel() : nullptr;
         if (!channel || !channel->owner) return false;
         target = channel->owner;
-        const Restoring raw(target->scene->rawValues, true);
-        startValue = channel->GetValue();
+        startValue = GivenValue(*channel);
         channel->BeginTracking();
         return true;
     }
@@ -455,7 +460,7 @@ class TUIParmMouseTask : public ToolTask {
         if (target->IsKindOf(kMatSphereType)) {
             Add(channel, float(current.h - previous.h) * scale);
         } else {
-            channel->SetValue(startValue + float(current.h - start.h) * scale);
+            GiveValue(*channel, startValue + float(current.h - start.h) * scale);
         }
     }
     // A morph can only be judged on the real shape.
@@ -501,6 +506,11 @@ CMouseTask* DynamicsTask() {
 }
 CMouseTask* ParameterTask() {
     return Only<TUIParmMouseTask>();
+}
+
+CMouseTask* Holding(actor& object, CMouseTask* task) {
+    if (auto* tool = dynamic_cast<ToolTask*>(task)) tool->held = &object;
+    return task;
 }
 
 CMouseTask* TaskOfTool(int tool) {

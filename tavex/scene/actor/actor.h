@@ -54,6 +54,7 @@ enum ActorFlag : uint32_t {
     kActorLocked = 0x8000,
     kActorCastsShadow = 0x10000,
     kActorMarked = 0x20000,  // for writing only the marked actors
+    kActorBeside = 0x40000,  // hangs on a body part without touching it, and doesn't grow with that
 };
 
 // Display styles, as stored in scene files.
@@ -350,9 +351,9 @@ class actor : public CSceneElement {
     void SetMassFraction(double total);
     const Vector3& GetMassCentre() const { return massCentre; }
     void UpdateMassCentre();
-    void UpdateHeadDirection();
+    void UpdateHeadDirection(const actor& dragged);
     void AccumulateSubtreeMass();
-    void CorrectBalance();
+    void CorrectBalance(const actor& dragged);
 
     // --- actor_display_geometry.cpp ----------------------------------------------------------------------------------
 
@@ -596,7 +597,7 @@ class actor : public CSceneElement {
     Matrix4 WithoutOrientation(const Matrix4& matrix) const;
 
     Vector3 JointInWorld();
-    bool IsMovedByBalance() const;
+    bool IsMovedByBalance(const actor& dragged) const;
     void SetTranslationHidden(bool hidden);
     void PoseForExport();
     int WhyNotExported() const;

@@ -10,6 +10,7 @@
 #include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/given_values.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -191,7 +192,7 @@ void CModes::EnterMode() {
         if (!current || current != static_cast<actor*>(document.currentCamera)) document.DoCommand(cmdSelectCamera);
     } else if (mode == kBodyMode) {
         if (document.currentFigure && document.currentFigure->root)
-            document.SelectActor(document.currentFigure->root, false);
+            document.SelectActor(document.currentFigure->root, Tools::Stay);
     } else if (mode == kLightMode) {
         if (!gInterfaceManager) SetTool(kRotateTool, true);
         if (!isLight) DoCommand(lightCommand);
@@ -246,7 +247,7 @@ void CModes::SelectLight(int number) {
     TUIDoc* document = OpenDocument();
     actor* chosen = document ? document->FindActor("LIGHT" + std::to_string(number)) : nullptr;
     if (!chosen) return;
-    document->SelectActor(chosen, true);
+    document->SelectActor(chosen);
     OpenLightOptions();
 }
 
@@ -362,7 +363,7 @@ std::string CModes::DialName(int position) const {
 
 float CModes::DialValue(int position) const {
     CChannel* channel = DialChannel(position);
-    return channel ? RawValueOf(*channel) : 0;
+    return channel ? GivenValue(*channel) : 0;
 }
 
 std::string CModes::CurrentDialName() const {
