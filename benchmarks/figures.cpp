@@ -8,7 +8,7 @@ namespace {
 struct Crowd : SmallFigure {
     explicit Crowd(int count) {
         while (scene.figures.GetCount() < count) AddFigure();
-        scene.UpdateAll(true, false, false);
+        scene.UpdateAll();
         for (figure* person : scene.figures) {
             for (const std::string side : {"l", "r"}) {
                 inkyChain* arm = person->ChainAt(person->NewInkyChain());

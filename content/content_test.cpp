@@ -85,14 +85,14 @@ struct Studio : LoadedScene {
         std::string path = ":Runtime:libraries:" + entry;
         std::replace(path.begin(), path.end(), '/', ':');
         ReadFile(path, kPoseMode);
-        scene.UpdateAll(true, false, true);
+        scene.UpdateAll();
     }
 
     void Read(const std::string& entry) {
         std::string path = ":Runtime:libraries:" + entry;
         std::replace(path.begin(), path.end(), '/', ':');
         ReadFile(path);
-        scene.UpdateAll(true, false, true);
+        scene.UpdateAll();
     }
 
     // Of the named parts, or of the whole figure.
@@ -266,7 +266,7 @@ TEST_F(Content, PartsFollowThePointerAtAnySpeed) {
             SCOPED_TRACE(c.part + std::to_string(c.way.y) + " " + std::to_string(steps));
             Studio studio;
             studio.scene.UpdateAndSolve();
-            actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
+            actor& part = *studio.scene.FindActor(c.part);
             PointerDrag drag;
             drag.Begin(part);
             Matrix4 view;
@@ -316,7 +316,7 @@ TEST_F(Content, AnArmPassesBeforeTheTrunkAtAnySpeed) {
         for (const int steps : {50, 5}) {
             SCOPED_TRACE(c.part + std::to_string(c.place.y) + " " + std::to_string(steps));
             Studio studio;
-            actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
+            actor& part = *studio.scene.FindActor(c.part);
             const actor &hand = *studio.scene.FindActor("lHand"), &forearm = *studio.scene.FindActor("lForeArm");
             PointerDrag drag;
             drag.Begin(part);
@@ -347,7 +347,7 @@ TEST_F(Content, AHandFindsItsWayRoundTheLegsOfWhoSits) {
                 Studio studio(name);
                 studio.Apply("pose/Seated and Kneeling/Sitting.tv2");
                 const figure& person = *studio.scene.currentFigure;
-                actor& hand = *(gCurrentActor = person.PartNamed("lHand"));
+                actor& hand = *person.PartNamed("lHand");
                 const Vector3 sight = {0, 0, 1}, goal = PlaceOf(*person.PartNamed(c.goal)) + c.aside;
                 PointerDrag drag;
                 drag.Begin(hand);
@@ -375,7 +375,7 @@ TEST_F(Content, AnArmSeenFromAboveFoldsAtItsHeight) {
         for (const int steps : {50, 2}) {
             SCOPED_TRACE(std::to_string(place.x) + " " + std::to_string(steps));
             Studio studio;
-            actor& hand = *(gCurrentActor = studio.scene.FindActor("lHand"));
+            actor& hand = *studio.scene.FindActor("lHand");
             PointerDrag drag;
             drag.Begin(hand);
             const Vector3 goal = {place.x, drag.Place().y, place.z}, way = goal - drag.Place();
@@ -387,7 +387,7 @@ TEST_F(Content, AnArmSeenFromAboveFoldsAtItsHeight) {
 
 TEST_F(Content, ALockedPartLeavesTheWorkToTheOthers) {
     Studio studio;
-    actor& hand = *(gCurrentActor = studio.scene.FindActor("lHand"));
+    actor& hand = *studio.scene.FindActor("lHand");
     actor& shoulder = *studio.scene.FindActor("lShldr");
     shoulder.flags |= kActorLocked;
     PointerDrag drag;
@@ -412,7 +412,7 @@ TEST_F(Content, AnArmThatIsPulledTooFarEndsTheSameAtAnySpeed) {
         for (const int steps : {40, 1}) {
             SCOPED_TRACE(c.part + std::to_string(c.place.x) + " " + std::to_string(steps));
             Studio studio;
-            actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
+            actor& part = *studio.scene.FindActor(c.part);
             PointerDrag drag;
             drag.Begin(part);
             const Vector3 whole = c.place - drag.Place(), way = whole - sight * Dot(sight, whole);
@@ -446,7 +446,7 @@ TEST_F(Content, APoseComesBackWithThePointer) {
         SCOPED_TRACE(std::string(c.figure) + " " + c.part);
         Studio studio(c.figure);
         studio.Apply(std::string("pose/Everyday/") + c.pose + ".tv2");
-        actor& part = *(gCurrentActor = studio.scene.FindActor(c.part));
+        actor& part = *studio.scene.FindActor(c.part);
         std::vector<Vector3> before, now;
         const auto look = [&](std::vector<Vector3>& places) {
             for (const char* name : {"head", "lForeArm", "lHand", "rHand"})
@@ -489,8 +489,7 @@ TEST_F(Content, AnotherDragTakesThePoseBack) {
         studio.scene.UpdateAndSolve();
         PointerDrag drag;
         const auto follow = [&](const char* name, const Vector3& to, float share = 1) {
-            gCurrentActor = person.PartNamed(name);
-            drag.Begin(*gCurrentActor, sight);
+            drag.Begin(*person.PartNamed(name), sight);
             Vector3 way = (to - drag.Place()) * share;
             way -= sight * Dot(sight, way);
             for (int i = 0; i < 40; ++i) {
@@ -509,7 +508,7 @@ TEST_F(Content, AnotherDragTakesThePoseBack) {
         SceneState state(studio.scene);
         follow(c.part, start);
         state.WhatHasChanged()->Exchange();  // undone
-        studio.scene.UpdateAll(true, true, true);
+        studio.scene.UpdateAll();
         studio.scene.UpdateAndSolve();
         follow(c.part, start, 0.5f);
         follow(c.part, start);
@@ -527,7 +526,7 @@ TEST_F(Content, AFootComesDownBelowALowerOrHigherHip) {
         figure& person = *studio.scene.currentFigure;
         person.SwitchLegChainsOn();
         studio.scene.UpdateAndSolve();
-        actor& foot = *(gCurrentActor = person.PartNamed("lFoot"));
+        actor& foot = *person.PartNamed("lFoot");
         const Vector3 sight = {0, 0, 1}, up = {0.05f, 0.2f, 0};
         PointerDrag drag;
         const auto follow = [&](const Vector3& way) {
@@ -553,7 +552,7 @@ TEST_F(Content, ATrunkSeenFromTheSideBendsAsItIsSeen) {
             SCOPED_TRACE(name + std::to_string(way.z));
             Studio studio;
             studio.Apply("pose/Everyday/Weight on One Leg.tv2");
-            actor& part = *(gCurrentActor = studio.scene.FindActor(name));
+            actor& part = *studio.scene.FindActor(name);
             const actor &chest = *studio.scene.FindActor("chest"), &abdomen = *studio.scene.FindActor("abdomen");
             const float before = abdomen.rotationAngles.z + chest.rotationAngles.z;
             PointerDrag drag;
@@ -572,7 +571,7 @@ TEST_F(Content, WhoIsPulledTooFarDownBows) {
             for (const int steps : {30, 1}) {
                 SCOPED_TRACE(name + std::to_string(aside) + " " + std::to_string(steps));
                 Studio studio;
-                actor& part = *(gCurrentActor = studio.scene.FindActor(name));
+                actor& part = *studio.scene.FindActor(name);
                 const actor &chest = *studio.scene.FindActor("chest"), &abdomen = *studio.scene.FindActor("abdomen");
                 PointerDrag drag;
                 drag.Begin(part);
@@ -585,7 +584,7 @@ TEST_F(Content, WhoIsPulledTooFarDownBows) {
         }
     }
     Studio studio;
-    actor& head = *(gCurrentActor = studio.scene.FindActor("head"));
+    actor& head = *studio.scene.FindActor("head");
     PointerDrag drag;
     drag.Begin(head);
     for (int i = 0; i < 10; ++i) drag.Follow({0, -0.03f, 0.015f}, {1, 0, 0});
@@ -605,7 +604,7 @@ TEST_F(Content, AToeBendsOrTakesItsLegAlong) {
             if (byChain)
                 for (const auto& chain : person.chains) person.BakeChainFromOff(chain.get(), false);
             studio.scene.UpdateAndSolve();
-            actor& part = *(gCurrentActor = person.PartNamed(name));
+            actor& part = *person.PartNamed(name);
             PointerDrag drag;
             drag.Begin(part);
             for (int i = 0; i < 5; ++i) drag.Follow({0, 0.002f, 0}, {0, 0, 1});
@@ -629,7 +628,7 @@ TEST_F(Content, AFootStaysLevelAsFarAsItsAnkleBends) {
         Studio studio;
         figure& person = *studio.scene.currentFigure;
         person.SwitchLegChainsOn();
-        actor& foot = *(gCurrentActor = person.PartNamed("lFoot"));
+        actor& foot = *person.PartNamed("lFoot");
         foot.FindChannelById(kRotateXId)->SetValue(posed);
         studio.scene.UpdateAndSolve();
         const auto toesOf = [](const actor& part) { return MatrixTransformDirection({0, 0, 1}, part.worldMatrix); };
@@ -686,7 +685,7 @@ TEST_F(Content, ALimbThatAChainHoldsPassesBeforeTheTrunk) {
             figure& person = *studio.scene.currentFigure;
             for (const auto& chain : person.chains) person.BakeChainFromOff(chain.get(), false);
             studio.scene.UpdateAndSolve();
-            actor& goal = *(gCurrentActor = person.PartNamed(c.goal));
+            actor& goal = *person.PartNamed(c.goal);
             const actor& middle = *person.PartNamed(c.middle);
             const Vector3 start = PlaceOf(goal), way = {c.place.x - start.x, c.place.y - start.y, 0};
             const Vector3 sight = Normalized({0, 0.1f, 1});  // from a little above
@@ -728,7 +727,7 @@ TEST_F(Content, NoPartLeapsWhileThePointerGoesOn) {
         figure& person = *studio.scene.currentFigure;
         person.SwitchLegChainsOn();
         studio.scene.UpdateAndSolve();
-        actor& held = *(gCurrentActor = person.PartNamed(c.held));
+        actor& held = *person.PartNamed(c.held);
         const actor* parts[] = {&held, person.PartNamed(c.joint), person.PartNamed("head")};
         const Vector3 sight = Normalized({0, 0.1f, 1});
         PointerDrag drag;
@@ -751,7 +750,7 @@ TEST_F(Content, NoPartLeapsWhileThePointerGoesOn) {
 
 TEST_F(Content, AFingerBendsOrTakesItsArmAlong) {
     Studio studio;
-    actor& finger = *(gCurrentActor = studio.scene.FindActor("lIndex2"));
+    actor& finger = *studio.scene.FindActor("lIndex2");
     const actor& arm = *studio.scene.FindActor("lShldr");
     const Vector3 start = EndOf(finger);
     PointerDrag drag;
@@ -778,7 +777,7 @@ TEST_F(Content, WhatIsHeldStaysBelowThePointer) {
     const Vector3 eye = {0, 0.6f, 1.5f}, sight = {0, 0, 1};
     for (const char* name : {"lHand", "lIndex2", "lForeArm", "lFoot", "lToe"}) {
         Studio studio;
-        actor& held = *(gCurrentActor = studio.scene.FindActor(name));
+        actor& held = *studio.scene.FindActor(name);
         const auto seen = [&] {
             const Vector3 place = (held.HasBaseName("lFoot") ? PlaceOf(held) : EndOf(held)) - eye;
             return place * (1 / place.z);
@@ -810,7 +809,7 @@ TEST_F(Content, AToeOrFingerTakesItsLimbAlongWithoutALeap) {
             if (byChain)
                 for (const auto& chain : person.chains) person.BakeChainFromOff(chain.get(), false);
             studio.scene.UpdateAndSolve();
-            actor &held = *(gCurrentActor = person.PartNamed(c.part)), &limbEnd = *person.PartNamed(c.limbEnd);
+            actor &held = *person.PartNamed(c.part), &limbEnd = *person.PartNamed(c.limbEnd);
             const Vector3 start = PlaceOf(limbEnd), end = EndOf(held), sight = {0, 0, 1};
             PointerDrag drag;
             drag.Begin(held);
@@ -883,7 +882,7 @@ TEST_F(Content, EyesTurnAndLeaveTheHeadAlone) {
     studio.Aim(0.1f, 0, 0, {0, 0.649f, 0});
     const Shot before = studio.Draw(200, 200);
     for (const char* name : {"lEye", "rEye"}) studio.scene.currentFigure->PartNamed(name)->SetForGood(kRotateYId, 25);
-    studio.scene.UpdateAll(true, false, true);
+    studio.scene.UpdateAll();
     const Shot after = studio.Draw(200, 200);
     std::set<size_t> rows;
     for (size_t i = 0; i < before.pixels.size(); ++i)
@@ -946,7 +945,7 @@ TEST_F(Content, ClothesCoverTheBodyInAllPoses) {
         for (const auto& [axis, degrees] : {std::pair{kRotateZId, 25.0f}, {kRotateYId, 40.0f}}) {
             studio.Apply(poses[0]);
             body->PartNamed("neck")->SetForGood(axis, degrees);
-            studio.scene.UpdateAll(true, false, true);
+            studio.scene.UpdateAll();
             for (float yaw : {90.0f, 180.0f}) {
                 studio.Aim(0.16f * size, -12, yaw, {0, 0.6f * size, 0});
                 EXPECT_LE(CountGlowing(studio.Draw(150, 150)), 25) << above << " " << axis;
@@ -1020,7 +1019,7 @@ TEST_F(Content, TheHorseStaysWholeWhenItsPartsAreScaled) {
         const bool isTail = scaled->internalName.starts_with("tail");  // which follows a curve
         if (isTail || !scaled->geometry || !scaled->FindChannelById(kScaleId)) continue;
         scaled->SetForGood(kScaleId, 0.8f);
-        studio.scene.UpdateAll(true, false, true);
+        studio.scene.UpdateAll();
         float gap = 0;
         for (actor* part : studio.scene.currentFigure->actors) {
             actor* const parent = part->parent;

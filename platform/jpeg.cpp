@@ -147,7 +147,7 @@ std::span<const jpeg_scan_info> MakeProgressiveScanScript(int quality) {
 
 }  // namespace
 
-bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place) {
+bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place, JpegTurn turn) {
     jpeg_decompress_struct jpeg;
     JpegErrors errors;
     jpeg.err = &errors;
@@ -159,7 +159,8 @@ bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place) {
     jpeg_mem_src(&jpeg, file.data(), file.size());
     jpeg_save_markers(&jpeg, kCameraNotes, 0xFFFF);
     jpeg_read_header(&jpeg, true);
-    const int orientation = Orientation(jpeg), width = int(jpeg.image_width), height = int(jpeg.image_height);
+    const int orientation = turn == JpegTurn::Upright ? Orientation(jpeg) : kUpright;
+    const int width = int(jpeg.image_width), height = int(jpeg.image_height);
     const bool isTurned = orientation >= 5;
     if (const JpegRows rows =
             place({isTurned ? height : width, isTurned ? width : height, Resolution(jpeg), jpeg.num_components});

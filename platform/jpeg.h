@@ -10,7 +10,7 @@
 namespace host {
 
 struct JpegInfo {
-    int width = 0, height = 0;  // of the upright picture: what was taken with a turned camera is set upright
+    int width = 0, height = 0;
     double dotsPerInch = 72;
     int components = 3;  // of a pixel in the file: 1 = grey
 };
@@ -24,8 +24,11 @@ struct JpegRows {
 // Gets what the file says of its picture and gives the place for it; without one the reading ends there.
 using JpegPlace = std::function<JpegRows(const JpegInfo&)>;
 
+// What was taken with a turned camera is set upright, but where the place was made for the picture as it is stored.
+enum class JpegTurn { Upright, AsStored };
+
 // False for a damaged picture.
-bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place);
+bool DecodeJpeg(std::span<const uint8_t> file, const JpegPlace& place, JpegTurn turn = JpegTurn::Upright);
 
 enum class JpegColours { Sharp, Halved };  // halved: a smaller file, enough for moving pictures
 

@@ -78,6 +78,7 @@ int32_t ReadPixMap(StoredRecord& stored, PixMap& pixels) {
 void ReadBitMap(StoredRecord& stored, BitMap& bits) {
     stored.Read<int32_t>();
     bits.rowBytes = stored.Read<int16_t>(), bits.bounds = stored.ReadRect();
+    if (!RowBytesOf(bits)) bits.bounds = {};  // there is none: many icons have their colours only
     CheckRows(stored, bits, 1, 0);
 }
 

@@ -176,7 +176,8 @@ Rect PlayCompressedImage(Reader& reader, const Frame& frame) {
         pixels.resize(size_t(info.width) * size_t(info.height));
         return {pixels.data(), info.width};
     };
-    if (!host::DecodeJpeg(std::span(data).subspan(jpeg), place) || pixels.empty()) return {};
+    const auto bytes = std::span(data).subspan(jpeg);
+    if (!host::DecodeJpeg(bytes, place, host::JpegTurn::AsStored) || pixels.empty()) return {};
 
     const auto edge = [&](size_t source, size_t scale, size_t offset) {
         const double value = double(int16_t(number(source) >> 16)) * int32_t(number(kMatrix + scale));
@@ -188,7 +189,7 @@ Rect PlayCompressedImage(Reader& reader, const Frame& frame) {
     return to;
 }
 
-void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
+void PlayPixels(Reader& reader, const Frame& frame, int opcode, const Rect& shown) {
     const bool isDirect = opcode == kDirectBitsRect || opcode == kDirectBitsRgn;
     const bool isPacked = opcode != kBitsRect && opcode != kBitsRgn, hasRegion = opcode & 1;
     StoredImage image = ReadImageHeader(reader, isDirect);
@@ -197,6 +198,8 @@ void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
     if (mode == ditherCopy && IsColorPort(current.port) && current.record->depth > 8) mode = srcCopy;
     if (hasRegion) reader.Skip(size_t(std::max(reader.Word() - 2, 0)));
     if (!image.IsSound() || reader.IsAtEnd()) return;
+    Rect common;
+    const bool isStandIn = SectRect(&to, &shown, &common) && common == shown;
 
     // Rows are kept as they come: a damaged picture cannot ask for more memory than it has data for.
     const size_t width = size_t(image.Width());
@@ -209,7 +212,7 @@ void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
             bits.insert(bits.end(), row.begin(), row.end());
         bounds.bottom = int16_t(bounds.top + rows);
         image.bits.baseAddr = reinterpret_cast<Ptr>(bits.data());
-        if (rows) Draw(image.bits, from, to, mode);
+        if (rows && !isStandIn) Draw(image.bits, from, to, mode);
         return;
     }
     std::vector<uint32_t> pixels;
@@ -219,7 +222,7 @@ void PlayPixels(Reader& reader, const Frame& frame, int opcode) {
         ++rows;
     }
     bounds.bottom = int16_t(bounds.top + rows);
-    if (rows) DrawPixels(pixels, bounds, from, to, mode);
+    if (rows && !isStandIn) DrawPixels(pixels, bounds, from, to, mode);
 }
 
 PixPatHandle ReadPixelPattern(Reader& reader) {

@@ -88,6 +88,8 @@ class PortState {
     std::vector<PixPatHandle> patterns;
 };
 
+constexpr std::string_view kEndOfSentence = "needed to see this picture";
+
 // ---- Playing -------------------------------------------------------------------------------------------------------
 
 class Player {
@@ -106,7 +108,7 @@ class Player {
     }
 
     ~Player() {
-        DisposeRgn(clipShape), DisposeRgn(decoded);
+        DisposeRgn(clipShape);
         current.record->textStretch = textStretch;
         current.record->textDirty = true;
     }
@@ -124,7 +126,6 @@ class Player {
   private:
     void ReadHeader();
     void Play(int opcode);
-    void BesideDecoded(const std::function<void()>& play);
     void PlayState(int opcode);
     void PlayLine(int opcode);
     void PlayShape(int opcode);
@@ -147,7 +148,9 @@ class Player {
     Reader reader;
     Frame frame;
     int version = 1;
-    RgnHandle decoded = NewRgn();  // where compressed images have been drawn
+    // For those who cannot read it, a compressed image is followed by pixels in its place, or by a sentence in it.
+    Rect compressed;           // the image, until pixels have followed
+    bool hasSentence = false;  // which has not ended yet
     Rect clipBox = {-16383, -16383, 16383, 16383}, shape;
     RgnHandle clipShape = NewRgn();
     bool clipShapeFollows = false, hasClipShape = false;  // the shape belongs to the next box, to this one
@@ -178,21 +181,9 @@ void Player::ReadHeader() {
     if (kind == kExtended && hRes && vRes && !EmptyRect(&source)) frame.from = source;
 }
 
-// A compressed image is followed by texts or pixels in its place, for those who cannot read it.
-void Player::BesideDecoded(const std::function<void()>& play) {
-    if (EmptyRgn(decoded)) return play();
-    const RgnHandle before = NewRgn(), beside = NewRgn();
-    GetClip(before);
-    DiffRgn(before, decoded, beside);
-    SetClip(beside);
-    play();
-    SetClip(before);
-    DisposeRgn(before), DisposeRgn(beside);
-}
-
 void Player::Play(int opcode) {
     if (opcode >= kLine && opcode <= kShortLineFrom) return PlayLine(opcode);
-    if (opcode >= kLongText && opcode <= kDHDVText) return BesideDecoded([&] { PlayText(opcode); });
+    if (opcode >= kLongText && opcode <= kDHDVText) return PlayText(opcode);
     if (opcode >= kRect && opcode < kRgn) {
         PlayShape(opcode);
         const int verb = opcode & 7;
@@ -207,14 +198,11 @@ void Player::Play(int opcode) {
         case kDirectBitsRect:
         case kDirectBitsRgn:
             librarySettings[kSettingPixelDataSeen] = 1;
-            return BesideDecoded([&] { PlayPixels(reader, frame, opcode); });
-        case kCompressedImage: {
-            const Rect drawn = PlayCompressedImage(reader, frame);
-            const RgnHandle place = NewRgn();
-            RectRgn(place, &drawn);
-            UnionRgn(decoded, place, decoded);
-            return DisposeRgn(place);
-        }
+            return PlayPixels(reader, frame, opcode, std::exchange(compressed, {}));
+        case kCompressedImage:
+            compressed = PlayCompressedImage(reader, frame);
+            hasSentence = !EmptyRect(&compressed) && reader.IsSoon(kEndOfSentence);
+            return;
         case kShortComment:
         case kLongComment: return PlayComment(opcode);
         default: return PlayState(opcode);
@@ -366,6 +354,11 @@ void Player::PlayText(int opcode) {
     uint8_t text[255];
     const int count = reader.Byte();
     if (!reader.Read(text, size_t(count))) return;
+    if (hasSentence) {
+        const std::string_view words(reinterpret_cast<const char*>(text), size_t(count));
+        hasSentence = words.find(kEndOfSentence) == words.npos;
+        return;
+    }
 
     // Text that went on where the text before had ended does so here, too, whatever the widths of this system's font.
     const int gap = frame.ScaleH(dh) - lastText.width;
@@ -471,6 +464,12 @@ Pattern Reader::ReadPattern() {
 void Reader::Skip(size_t count) {
     uint8_t scratch[256];
     for (; count && !atEnd; count -= std::min(count, sizeof scratch)) Read(scratch, std::min(count, sizeof scratch));
+}
+
+bool Reader::IsSoon(std::string_view text) const {
+    constexpr size_t kSoon = 512;
+    const std::string_view data(reinterpret_cast<const char*>(*picture), size_t(GetHandleSize(AsHandle(picture))));
+    return data.substr(std::min(place, data.size()), kSoon).find(text) != data.npos;
 }
 
 void Reader::AlignToWord() {

@@ -28,6 +28,7 @@ class Reader {
     void Skip(size_t count);
     void AlignToWord();  // opcodes of version 2 begin at even places
     bool IsAtEnd() const { return atEnd; }
+    bool IsSoon(std::string_view text) const;  // among the next few hundred bytes
 
   private:
     friend void ::StdGetPic(void* data, uint16_t count);
@@ -47,7 +48,8 @@ struct Frame {
     int ScaleV(int length) const;
 };
 
-void PlayPixels(Reader& reader, const Frame& frame, int opcode);
+// Nothing is drawn that would cover all of what is shown already.
+void PlayPixels(Reader& reader, const Frame& frame, int opcode, const Rect& shown);
 Rect PlayCompressedImage(Reader& reader, const Frame& frame);  // what it covers; empty when it cannot be read
 PixPatHandle ReadPixelPattern(Reader& reader);                 // null: damaged
 

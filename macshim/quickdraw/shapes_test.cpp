@@ -203,6 +203,20 @@ TEST_F(Shapes, IconsAndPatternsFromResourcesHaveTheirColours) {
     EXPECT_FALSE(GetCIcon(1));
     EXPECT_FALSE(GetPixPat(1));
 
+    // Without a one-bit image, which has a size all the same, an icon has its colours.
+    const size_t rowBytesOfImage = 50 + 14 + 4, rowsOfImage = 82 + 16;
+    Record colourful{icon.bytes};
+    colourful.bytes.erase(rowsOfImage, 16).replace(rowBytesOfImage, 2, 2, '\0');
+    const auto removeAll = [] {
+        for (Handle stored; (stored = GetResource('cicn', 1));) RemoveResource(stored), DisposeHandle(stored);
+    };
+    removeAll();
+    colourful.Store('cicn');
+    const CIconHandle plain = GetCIcon(1);
+    EraseRect(&all), PlotCIcon(&place, plain), DisposeCIcon(plain);
+    EXPECT_EQ(world.Count(0xFF0000), 4 * 4);
+    removeAll();
+
     // Damaged, they are drawn somehow or not at all.
     std::mt19937 random(3);
     for (int round = 0; round < 500; ++round) {

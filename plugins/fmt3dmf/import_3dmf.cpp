@@ -43,6 +43,7 @@ class Import {
     const std::string name;
     PropBuilder builder;
     size_t objectsRead = 0;
+    bool leavesOutDamaged = false;
 };
 
 void Import::Run() {
@@ -71,10 +72,12 @@ MF3DObjectPtr Import::Next() {
         const MF3DError error = MF3DReadObject(stream, object);
         if (!error || error == kMF3DNoMoreObjects) return object;
         if (error == kMF3DOutOfMemory || IsVersionRefusal(error)) StopWith(error);
+        if (leavesOutDamaged) continue;
         constexpr int16_t kGoOn = 2;
         const int16_t answer =
             ShowAlert(kDamagedObjectAlert, {std::to_string(objectsRead), CharactersOf(stream.TypeBeingRead()), name});
         if (answer != kGoOn) StopWith(error);
+        leavesOutDamaged = true;
     }
 }
 

@@ -223,7 +223,7 @@ TEST_F(MetafileTest, BinaryFilesOfBothByteOrdersOpen) {
         ExpectAt(1, 2, {0, 1, 0});
         ExpectAt(3, 2, {0, 1, 5});
         EXPECT_EQ(host.triangles[3].normals[0], (Vector3{0, 0, 1}));
-        EXPECT_EQ(host.triangles[3].photometry, 1) << "the group once more";
+        EXPECT_EQ(host.triangles[3].photometry, 2) << "the group once more";
         EXPECT_EQ(host.photometries.at(0).colour, 0x00FF00u);
         EXPECT_EQ(host.photometries.at(0).diffuse, 0.5f);
     }
@@ -280,11 +280,15 @@ TEST_F(MetafileTest, ShapesBecomeTrianglesAndGroupsMaterials) {
     ExpectAt(1, 1, {1, 1, 0});  // the diagonals take turns
     ExpectAt(3, 1, {2, 0, 0});
     ExpectAt(3, 2, {1, 1, 0});
-    ASSERT_EQ(host.photometries.size(), 3u) << "one for all groups of the same colours";
+    ASSERT_EQ(host.photometries.size(), 3u) << "groups of the same colours share one where there are too many";
     EXPECT_EQ(host.photometries[0].diffuse, 0.6f);
     EXPECT_EQ(host.photometries[1].colour, 0xFF7F00u);
     EXPECT_EQ(host.photometries[1].diffuse, 0.2f);
     EXPECT_EQ(host.triangles.back().photometry, 3) << "the colour of one group stays with it";
+
+    const std::string green = kBegin + kTriangle + "DiffuseColor ( 0 1 0 )" + kEnd;
+    ASSERT_EQ(Import(kHeader + green + green), 0);
+    EXPECT_EQ(host.photometries.size(), 2u) << "as long as there is room each group has its own";
 }
 
 TEST_F(MetafileTest, OtherFilesAreLookedForBesideThisOneOnly) {
@@ -327,6 +331,7 @@ TEST_F(MetafileTest, TheUserIsToldAndDecides) {
         {damaged, 2, {kDamagedObjectAlert}, 2},
         {damaged, 0, {kDamagedObjectAlert}, 0},
         {kHeader + "Container ( Point ( 1 x ) " + kTriangle + ")", 2, {kDamagedObjectAlert}, 1},
+        {kHeader + Repeated("Container ( Point ( 1 x ) )", 9) + kTriangle, 2, {kDamagedObjectAlert}, 1},
         {b.Header() + b.Triangle() + b.Triangle().substr(0, 20), 2, {kDamagedObjectAlert}, 1},
         {b.Header() + b.Triangle() + "\r\n", 1, {}, 1},
         {holes, 1, {kHolesAlert}, 1},
@@ -419,8 +424,8 @@ TEST_F(MetafileTest, WhatIsExportedComesBackTheSame) {
         ASSERT_EQ(host.Import(path), 0);
         ASSERT_EQ(host.triangles.size(), exported.size());
         for (size_t i = 0; i < exported.size(); ++i) {
-            const bool isRedToo = exported[i].object == 2;  // as the sides of the first
-            EXPECT_EQ(host.triangles[i].photometry, isRedToo ? 1 : exported[i].photometry);
+            const bool isSecond = exported[i].object == 2;  // red as the sides of the first, but a group of its own
+            EXPECT_EQ(host.triangles[i].photometry, isSecond ? 3 : exported[i].photometry);
             for (int c = 0; c < 3; ++c) {
                 ExpectAt(i, c, exported[i].coordinates[c]);
                 EXPECT_LT(Length(host.triangles[i].normals[c] - exported[i].normals[c]), 1e-6f);

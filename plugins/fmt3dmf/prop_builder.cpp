@@ -171,19 +171,13 @@ void PropBuilder::CreateTexture(const MF3DPixmapTexture& pixmap) {
     } record = {nullptr,
                 {pixmap.width, pixmap.height, pixmap.rowBytes, pixmap.pixelSize, pixmap.pixelType.value,
                  pixmap.bitOrder.value, pixmap.byteOrder.value, pixmap.image.data()}};
-    CheckHost(gSuite3D->CreateTexture(kNoName, groups.back().material, 0, &record));
+    CheckHost(gSuite3D->CreateTexture(kNoName, int16_t(groups.back().material), 0, &record));
     groups.back().textures[0] = {record.handle};
 }
 
-// A group that changes a material which others have gets one of its own.
 PropBuilder::Colours& PropBuilder::CurrentColours() {
     Group& group = groups.back();
-    if (!group.material) return group.colours;
-    if (Material& shared = materials[size_t(group.material - 1)]; shared.groups > 1) {
-        --shared.groups;
-        CreateMaterial(group, Colours(shared.colours));
-    }
-    return materials[size_t(group.material - 1)].colours;
+    return group.material ? materials[size_t(group.material - 1)].colours : group.colours;
 }
 
 void PropBuilder::FlushIfOutsideContainers() {
@@ -193,41 +187,17 @@ void PropBuilder::FlushIfOutsideContainers() {
 void PropBuilder::Flush3dmfGeometry() {
     if (!pending) return;
     Group& group = groups.back();
-    if (!group.material) ChooseMaterial(group);
-    for (size_t i = 0; i < pending->TriangleCount(); ++i) Send3dmfTriangle(i, group);
+    if (!group.material) CreateMaterial(group);
+    for (size_t i = 0; i < pending->TriangleCount(); ++i)
+        triangles.emplace_back(group.material, pending->Build3dmfTriangle(i, group.matrix));
     Attach3dmfTextures(group);
     pending.reset();
 }
 
-void PropBuilder::ChooseMaterial(Group& group) {
+void PropBuilder::CreateMaterial(Group& group) {
     const bool isTextured = std::ranges::any_of(group.textures, [](const Texture& texture) { return texture.handle; });
-    const auto same = std::ranges::find_if(
-        materials, [&](const Material& other) { return !other.isTextured && other.colours == group.colours; });
-    if (isTextured || same == materials.end()) {
-        CreateMaterial(group, group.colours);
-        materials.back().isTextured = isTextured;
-        return;
-    }
-    ++same->groups;
-    group.material = int16_t(same - materials.begin() + 1);
-}
-
-void PropBuilder::CreateMaterial(Group& group, const Colours& colours) {
-    materials.push_back({colours});
-    group.material = int16_t(materials.size());
-    if (group.material >= materialLimit)
-        Refuse(kImportStopped, kTooManyMaterialsAlert, {std::to_string(materialLimit), fileName});
-    const ObjectRecord object{.photometry = group.material};
-    CheckHost(gSuite3D->SetObjectCount(group.material));
-    CheckHost(gSuite3D->SetPhotometryCount(group.material));
-    CheckHost(gSuite3D->SetObject(group.material, &object));
-}
-
-void PropBuilder::Send3dmfTriangle(size_t index, const Group& group) {
-    ResolvedTriangle triangle = pending->Build3dmfTriangle(index, group.matrix);
-    triangle.object = triangle.photometry = group.material;
-    CheckHost(gSuite3D->AddTriangle(&triangle));
-    hasTriangles = true;
+    materials.push_back({group.colours, isTextured});
+    group.material = int32_t(materials.size());
 }
 
 // A texture serves one material: further ones get copies.
@@ -241,18 +211,36 @@ void PropBuilder::Attach3dmfTextures(Group& group) {
                 Refuse(kTooManyMaps, kTooManyMapsAlert, {std::to_string(textureLimit), fileName});
             CheckHost(gSuite3D->DuplicateTexture(texture.handle, &handle));
         }
-        CheckHost(gSuite3D->SetTextureMap(mapsAttached++, group.material, handle, int32_t(slot)));
+        maps.push_back({group.material, handle, int32_t(slot)});
     }
 }
 
-void PropBuilder::Finish() {
-    Flush3dmfGeometry();
-    if (!hasTriangles && !newerVersion.empty()) Refuse(kImportStopped, kNewerShapesAlert, {fileName, newerVersion});
-    if (!hasTriangles) Refuse(kImportStopped, kNoShapesAlert, {fileName});
+// The program's number for each material. Where there are too many of them, groups of the same colours share one.
+std::vector<int16_t> PropBuilder::SendMaterials() {
+    const bool isCrowded = materials.size() >= size_t(materialLimit);
+    std::vector<int16_t> numbers;
+    std::vector<const Material*> kept;
+    for (const Material& material : materials) {
+        const auto isSame = [&](const Material* other) {
+            return !material.isTextured && !other->isTextured && material.colours == other->colours;
+        };
+        const auto same = isCrowded ? std::ranges::find_if(kept, isSame) : kept.end();
+        numbers.push_back(int16_t(same - kept.begin() + 1));
+        if (same != kept.end()) continue;
+        kept.push_back(&material);
+        if (kept.size() >= size_t(materialLimit))
+            Refuse(kImportStopped, kTooManyMaterialsAlert, {std::to_string(materialLimit), fileName});
+    }
+
+    CheckHost(gSuite3D->SetObjectCount(int32_t(kept.size())));
+    CheckHost(gSuite3D->SetPhotometryCount(int32_t(kept.size())));
     float darkest = 1, brightest = 0;
-    for (size_t i = 0; i < materials.size(); ++i) {
-        const PhotometryRecord photometry = PhotometryOf(materials[i].colours.diffuse, materials[i].colours.specular);
-        CheckHost(gSuite3D->SetPhotometry(int32_t(i + 1), &photometry));
+    for (size_t i = 0; i < kept.size(); ++i) {
+        const auto number = int16_t(i + 1);
+        const ObjectRecord object{.photometry = number};
+        const PhotometryRecord photometry = PhotometryOf(kept[i]->colours.diffuse, kept[i]->colours.specular);
+        CheckHost(gSuite3D->SetObject(number, &object));
+        CheckHost(gSuite3D->SetPhotometry(number, &photometry));
         darkest = std::min(darkest, photometry.diffuse);
         brightest = std::max(brightest, photometry.diffuse);
     }
@@ -262,5 +250,20 @@ void PropBuilder::Finish() {
                                                                    : 0x808080u,
                                       .method = 0};
     gSuite3D->SetBackground(&background);
+    return numbers;
+}
+
+void PropBuilder::Finish() {
+    Flush3dmfGeometry();
+    if (triangles.empty() && !newerVersion.empty()) Refuse(kImportStopped, kNewerShapesAlert, {fileName, newerVersion});
+    if (triangles.empty()) Refuse(kImportStopped, kNoShapesAlert, {fileName});
+    const std::vector<int16_t> numbers = SendMaterials();
+    for (auto& [material, triangle] : triangles) {
+        triangle.object = triangle.photometry = numbers[size_t(material - 1)];
+        CheckHost(gSuite3D->AddTriangle(&triangle));
+    }
+    for (size_t i = 0; i < maps.size(); ++i)
+        CheckHost(
+            gSuite3D->SetTextureMap(int32_t(i), numbers[size_t(maps[i].material - 1)], maps[i].handle, maps[i].slot));
     CheckHost(gSuite3D->CheckTriangles());
 }

@@ -1,5 +1,5 @@
 // Makes a prop of the objects of a metafile: triangles in the places that their groups give them, and a material for
-// all groups of the same colours. What ends the import is explained to the user and thrown.
+// each group. What ends the import is explained to the user and thrown.
 #pragma once
 
 #include "plugins/fmt3dmf/pending_geometry.h"
@@ -19,7 +19,6 @@ class PropBuilder {
     };
     struct Material {
         Colours colours;
-        int groups = 1;  // that have it
         bool isTextured = false;
     };
     struct Texture {
@@ -29,7 +28,7 @@ class PropBuilder {
     struct Group {
         M4 matrix = M4Identity();
         std::array<Texture, kTextureSlots> textures;
-        int16_t material = 0;  // from 1; 0: none yet
+        int32_t material = 0;  // from 1; 0: none yet
         Colours colours;       // until it has one
     };
 
@@ -42,11 +41,10 @@ class PropBuilder {
     void CreateTexture(const MF3DPixmapTexture& pixmap);
     void FlushIfOutsideContainers();
     void Flush3dmfGeometry();
-    void ChooseMaterial(Group& group);
-    void CreateMaterial(Group& group, const Colours& colours);
-    void Send3dmfTriangle(size_t index, const Group& group);
+    void CreateMaterial(Group& group);
     void Attach3dmfTextures(Group& group);
     Colours& CurrentColours();
+    std::vector<int16_t> SendMaterials();
 
     const std::string fileName;
     int16_t materialLimit = 0, textureLimit = 0;
@@ -54,8 +52,17 @@ class PropBuilder {
     size_t containerDepth = 0;
     std::optional<PendingGeometry> pending;
     size_t pendingDepth = 0;
+    // What the program gets in the end, when it is known how many materials there are.
     std::vector<Material> materials;
+    std::vector<std::pair<int32_t, ResolvedTriangle>> triangles;  // each with its material
+    struct TextureMap {
+        int32_t material = 0;
+        void* handle = nullptr;
+        int32_t slot = 0;
+    };
+    std::vector<TextureMap> maps;
+
     std::string newerVersion;  // of the file, if it has one
-    int texturesCreated = 0, mapsAttached = 0;
-    bool hasTriangles = false, hasReportedPrimitive = false, fillsHoles = false;
+    int texturesCreated = 0;
+    bool hasReportedPrimitive = false, fillsHoles = false;
 };

@@ -2,9 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
-#include <cmath>
-#include <cstdlib>
 
 #include "platform/trimmed.h"
 #include "plugins/kit/file_path.h"
@@ -12,6 +9,7 @@
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
 #include "plugins/kit/vector_math.h"
+#include "plugins/kit/words_and_numbers.h"
 
 namespace {
 
@@ -20,8 +18,9 @@ constexpr int kGroupsBetweenReports = 10000;
 
 template <typename Number>
 bool Parse(std::string_view text, Number& number) {
-    if (text.starts_with('+')) text.remove_prefix(1);
-    return std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc() && std::isfinite(number);
+    const std::optional<Number> read = NumberIn<Number>(text);
+    number = read.value_or(number);
+    return read.has_value();
 }
 
 // The file is a list of groups: a line with a code that says what the next line holds.

@@ -11,26 +11,21 @@
 #include "platform/files.h"
 #include "platform/host_names.h"
 #include "platform/moved_files.h"
+#include "platform/paths.h"
 #include "platform/short_names.h"
 #include "platform/trimmed.h"
 #include "plugins/fmtobj/texts.h"
 #include "plugins/kit/file_path.h"
 #include "plugins/kit/suite_acquisition.h"
 #include "plugins/kit/text_file.h"
+#include "plugins/kit/words_and_numbers.h"
 
 namespace {
 
-constexpr std::string_view kBlanks = " \t\v\f";
 constexpr size_t kMostMaterials = 256;  // an element has one byte for its material
 constexpr size_t kMostGroups = 500;
 constexpr int kLinesBetweenReports = 4096;
-
-std::string_view TakeWord(std::string_view& line) {
-    line.remove_prefix(std::min(line.find_first_not_of(kBlanks), line.size()));
-    const std::string_view word = line.substr(0, line.find_first_of(kBlanks));
-    line.remove_prefix(word.size());
-    return word;
-}
+constexpr size_t kLongestHead = 200;  // in which an exported model tells its first object
 
 // The next line, with those that it goes on in after a backslash. `joined` holds it then.
 std::string_view TakeStatement(std::string_view& text, std::string& joined) {
@@ -56,10 +51,9 @@ template <size_t count>
 std::optional<std::array<float, count>> Floats(std::string_view line) {
     std::array<float, count> numbers = {};
     for (float& number : numbers) {
-        std::string_view word = TakeWord(line);
-        if (word.starts_with('+')) word.remove_prefix(1);
-        const auto read = std::from_chars(word.data(), word.data() + word.size(), number);
-        if (read.ec != std::errc() || !std::isfinite(number)) return std::nullopt;
+        const std::optional<float> read = NumberIn<float>(TakeWord(line));
+        if (!read) return std::nullopt;
+        number = *read;
     }
     return numbers;
 }
@@ -113,7 +107,7 @@ std::string FullPath(const std::string& folder, std::string_view name) {
     std::string path = host::NameFromFile(name);
     std::ranges::replace(path, '/', '\\');
     const bool isFull = path.starts_with('\\') || (path.size() > 1 && path[1] == ':');
-    return isFull ? path : folder + path;
+    return isFull ? host::FullPath(path) : folder + path;  // with its drive: the scene will name it so
 }
 
 // Where the model names the file, or beside the model, when that comes from another machine.
@@ -123,9 +117,8 @@ std::string PlaceOf(const std::string& folder, std::string_view name) {
     return moved.empty() ? path : moved;
 }
 
-// "-bm 1.000000 -clamp on skin.png": the file is called like all of this, or like what stands behind the options.
-std::string PlaceOfMap(const std::string& folder, std::string_view value) {
-    if (const std::string whole = FullPath(folder, value); host::FileExists(whole.c_str())) return whole;
+// "skin.png" of "-bm 1.000000 -clamp on skin.png".
+std::string_view WithoutOptions(std::string_view value) {
     const auto isArgument = [](std::string_view word) {
         float number = 0;
         const char* const end = word.data() + word.size();
@@ -137,11 +130,7 @@ std::string PlaceOfMap(const std::string& folder, std::string_view value) {
         for (std::string_view rest = value; !rest.empty() && isArgument(TakeWord(rest));) value = rest;
         value = host::Trimmed(value);
     }
-    return value.empty() ? std::string() : PlaceOf(folder, value);
-}
-
-std::string GroupName(std::string_view word) {
-    return host::NameFromFile(word).substr(0, sizeof GeomGroupName().text - 1);
+    return value;
 }
 
 // Goes through the text twice: first it counts and collects names, so that every array is made once.
@@ -157,6 +146,7 @@ class Parser {
     bool Count();
     void MakeMaterials();
     void ReadLibrary(std::string_view library);
+    std::string PlaceOfMap(std::string_view value) const;
     bool ReadElements();
     void AddElement(std::string_view line, GeomElementKind kind);
     void ChooseGroups(std::string_view line);
@@ -164,6 +154,7 @@ class Parser {
 
     std::string_view text;
     const std::string folder;
+    const bool isOfThisProgram = text.substr(0, kLongestHead).find("#  InternalName: ") != text.npos;
     const ObjProgress progress;
     std::unique_ptr<ObjMesh> mesh = std::make_unique<ObjMesh>();
 
@@ -212,7 +203,7 @@ bool Parser::Count() {
         if (keyword == "mtllib") AddLibraries(line, libraries);
         if (keyword == "g")
             for (std::string_view word = TakeWord(line); !word.empty(); word = TakeWord(line))
-                groups.Add(GroupName(word));
+                groups.Add(host::NameFromFile(word));
     });
 }
 
@@ -256,14 +247,30 @@ void Parser::ReadLibrary(std::string_view library) {
         if (keyword == "Ks") colour(record->KsColor);
         if (value.empty()) continue;
         if (keyword == "map_Kd" || (keyword == "map_Ka" && record->texturePath.empty()))
-            record->texturePath = PlaceOfMap(folder, value);
-        if (keyword == "map_Bump") record->bumpPath = PlaceOfMap(folder, value);
+            record->texturePath = PlaceOfMap(value);
+        if (keyword == "map_Bump") record->bumpPath = PlaceOfMap(value);
     }
+}
+
+// The file is called like the whole value, or like what stands behind the options.
+std::string Parser::PlaceOfMap(std::string_view value) const {
+    if (const std::string whole = FullPath(folder, value); host::FileExists(whole.c_str())) return whole;
+    value = WithoutOptions(value);
+    if (value.empty()) return {};
+    const std::string path = PlaceOf(folder, value);
+    // This program names pictures from elsewhere without their folders: it may still show them.
+    const bool isNameAlone = value.find_first_of("/\\:") == value.npos;
+    return isOfThisProgram && isNameAlone && !host::FileExists(path.c_str()) ? host::NameFromFile(value) : path;
 }
 
 bool Parser::ReadElements() {
     const size_t groupWords = groups.Count() / 32 + 1;
     mesh->groupNames.resize(groupWords * 32);
+    host::ShortNames shortNames(sizeof GeomGroupName().text - 1);
+    for (size_t place = 0; place < groups.Count(); ++place) {
+        const std::string& name = shortNames.Of(groups.At(place));
+        name.copy(mesh->groupNames[place].text, name.size());
+    }
     currentGroups.resize(groupWords);
     mesh->vertices.reserve(vertexCount);
     mesh->textureVertices.reserve(textureVertexCount);
@@ -291,11 +298,8 @@ bool Parser::ReadElements() {
 void Parser::ChooseGroups(std::string_view line) {
     std::ranges::fill(currentGroups, 0);
     for (std::string_view word = TakeWord(line); !word.empty(); word = TakeWord(line)) {
-        const std::string name = GroupName(word);
-        const int slot = groups.Find(name);
-        if (slot < 0) continue;
-        name.copy(mesh->groupNames[size_t(slot)].text, name.size());
-        currentGroups[size_t(slot) / 32] |= 1u << slot % 32;
+        const int slot = groups.Find(host::NameFromFile(word));
+        if (slot >= 0) currentGroups[size_t(slot) / 32] |= 1u << slot % 32;
     }
 }
 

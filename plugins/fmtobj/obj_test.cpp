@@ -49,7 +49,7 @@ TEST_F(ObjTest, WritesObjectsThatCanBeReadAgain) {
     EXPECT_THAT(mesh.faces[6].textureCorners, ElementsAre());
     EXPECT_THAT(mesh.materialNames, ElementsAre("red", "light_green"));
     EXPECT_EQ(mesh.materials[1].KdColor[1], 1);
-    EXPECT_EQ(mesh.textureFiles[1], folder.Windows("map3.png"));
+    EXPECT_EQ(mesh.textureFiles[1], "map3.png") << "which the program may still show";
 }
 
 TEST_F(ObjTest, TexturesBelowTheModelAreFoundFromThere) {
@@ -68,6 +68,32 @@ TEST_F(ObjTest, TexturesOfOneNameStayApart) {
     ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);
     EXPECT_THAT(folder.Read("two.mtl"),
                 AllOf(HasSubstr("map_Kd  map3.png\r\n"), HasSubstr("map_Kd  /textures/more/map3.png\r\n")));
+
+    folder.Write("map3.png", "the picture of another model");
+    ASSERT_EQ(host.Export(folder.Windows("one.obj")), 0);
+    EXPECT_THAT(folder.Read("one.mtl"), HasSubstr("map_Kd  /textures/map3.png\r\n"));
+}
+
+// The parts of a figure share their groups, two figures do not.
+TEST_F(ObjTest, FiguresOfOneBuildKeepTheirGroupsApart) {
+    for (TestMesh& part : host.scene) {
+        part.displayName = "Head";
+        part.groupNames = {"nose"};
+        part.faces[0].groups = {0};
+    }
+    host.scene[0].internalName = "head:1", host.scene[1].internalName = "head:2";
+    ASSERT_EQ(host.Export(folder.Windows("two.obj")), 0);
+    EXPECT_THAT(Unix(folder.Read("two.obj")), AllOf(HasSubstr("\ng nose Head\n"), HasSubstr("\ng nose_2 Head_2\n")));
+}
+
+TEST_F(ObjTest, GroupsThatBeginAlikeStayApart) {
+    const auto mesh = ParseObj(
+        "v 0 0 0\ng Chair_leg_front_left\nf 1 1 1\ng Chair_leg_front_right\nf 1 1 1\ng Chair_leg_front_left\nf 1 1 1\n",
+        "", nullptr);
+    ASSERT_TRUE(mesh);
+    EXPECT_STREQ(mesh->groupNames[0].text, "Chair_leg_front");
+    EXPECT_STREQ(mesh->groupNames[1].text, "Chair_leg_fro_2");
+    EXPECT_THAT(mesh->groupBits, ElementsAre(1u, 2u, 1u));
 }
 
 TEST_F(ObjTest, MaterialsOfOneNameKeepTheirColours) {
@@ -178,6 +204,19 @@ TEST_F(ObjTest, FindsPicturesWhereverTheModelNamesThem) {
         for (const std::string& path : {mesh->records.at(0)->texturePath, mesh->records.at(0)->bumpPath})
             EXPECT_EQ(path.empty() ? "" : host::HostPath(path), expected) << value;
     }
+
+    const auto textureOf = [&](const std::string& value, const std::string& head = "") {
+        folder.Write("a.mtl", "newmtl a\nmap_Kd " + value + "\n");
+        const auto mesh =
+            ParseObj(head + "mtllib a.mtl\nusemtl a\nv 0 0 0\nf 1 1 1\n", folder.Windows("") + "\\", nullptr);
+        return mesh->records.at(0)->texturePath;
+    };
+    EXPECT_EQ(textureOf(folder.Host("skin.png")), folder.Windows("skin.png")) << "with its drive";
+    // The program may still show what its own exports name without a folder.
+    const std::string ours = "#  -----\n#  InternalName: box\n";
+    EXPECT_EQ(textureOf("gone.png", ours), "gone.png");
+    EXPECT_EQ(textureOf("maps/gone.png", ours), folder.Windows("maps\\gone.png"));
+    EXPECT_EQ(textureOf("skin.png", ours), folder.Windows("skin.png"));
 }
 
 TEST_F(ObjTest, EveryMaterialKeepsItsColourAsLongAsThereIsRoom) {

@@ -26,6 +26,12 @@ std::string NameOfFrames(std::string_view name) {
     return std::string(name.substr(0, name.rfind('_')));
 }
 
+// "lHand:2" is a part of the second figure; what has no number stands for itself.
+std::string_view OwnerOf(std::string_view internalName) {
+    const size_t colon = internalName.rfind(':');
+    return colon == internalName.npos ? internalName : internalName.substr(colon);
+}
+
 bool IsOutOfRange(const GeomMesh& mesh, const GeomElement& element) {
     return element.first < 0 || element.count < 0 || int64_t(element.first) + element.count > mesh.numbSets;
 }
@@ -59,15 +65,16 @@ int32_t CObjWriter::Enumerate(const char* internalName, const char* displayName,
     for (int i = 0; vertexNormals && i < mesh->numbVerts; ++i)
         AppendLine(text, "vn ", vertexNormals[i].x, " ", vertexNormals[i].y, " ", vertexNormals[i].z);
 
-    const std::string object = InOneWord(displayName);
-    AppendLine(text, "g ", object);
-    WriteElements(*mesh, WriteMtl(*mesh), object, vertexNormals);
+    object = InOneWord(displayName);
+    owner = OwnerOf(internalName);
+    AppendLine(text, "g ", NameOfGroup(object));
+    WriteElements(*mesh, WriteMtl(*mesh), vertexNormals);
     vertexBase += mesh->numbVerts;
     if (texture) textureBase += texture->numbTVerts;
     return 0;
 }
 
-void CObjWriter::WriteElements(const GeomMesh& mesh, const Names& materials, std::string_view object, bool hasNormals) {
+void CObjWriter::WriteElements(const GeomMesh& mesh, const Names& materials, bool hasNormals) {
     int material = -1;
     std::vector<uint32_t> groups(size_t(mesh.GroupWords()));
     for (int i = 0; i < mesh.numbElems; ++i) {
@@ -75,7 +82,7 @@ void CObjWriter::WriteElements(const GeomMesh& mesh, const Names& materials, std
         if (element.IsHidden() || IsOutOfRange(mesh, element)) continue;
         if (const auto own = mesh.Groups(i); !std::ranges::equal(own, groups)) {
             groups.assign(own.begin(), own.end());
-            WriteGroups(mesh, i, object);
+            WriteGroups(mesh, i);
         }
         if (element.material != material && element.material < mesh.numbMaterials) {
             material = element.material;
@@ -102,16 +109,24 @@ void CObjWriter::WriteElements(const GeomMesh& mesh, const Names& materials, std
     }
 }
 
-void CObjWriter::WriteGroups(const GeomMesh& mesh, int element, std::string_view object) {
+// Parts of one figure share their groups; the next figure has groups of its own, though they are called the same.
+std::string CObjWriter::NameOfGroup(const std::string& wanted) {
+    std::string name = wanted;
+    for (int number = 2; groupOwners.try_emplace(name, owner).first->second != owner; ++number)
+        name = wanted + "_" + std::to_string(number);
+    return name;
+}
+
+void CObjWriter::WriteGroups(const GeomMesh& mesh, int element) {
     Append(text, "g");
     for (int slot = 0; slot < mesh.groupCapacity; ++slot) {
         const std::string_view name = mesh.groupNames[slot].text;
         const auto equal = [](char a, char b) { return tolower(uint8_t(a)) == tolower(uint8_t(b)); };
         if (name.empty() || !mesh.IsInGroup(element, slot) || std::ranges::equal(name, object, equal)) continue;
         Append(text, " ");
-        Append(text, name);
+        Append(text, NameOfGroup(std::string(name)));
     }
-    AppendLine(text, " ", object);
+    AppendLine(text, " ", NameOfGroup(object));
 }
 
 // Faces name their material: two that look different need two names.
@@ -132,14 +147,22 @@ CObjWriter::Names CObjWriter::WriteMtl(const GeomMesh& mesh) {
     return names;
 }
 
-// Below the model's folder a map is found from there, any other has to be copied beside the model. Of two that would
-// then have one name, the second is named by its whole path: its material would show the first.
-std::string CObjWriter::NameOfMap(const std::string& path) {
-    const std::string_view folder = PathFolder(library);
-    std::string name = path.substr((path.starts_with(folder) ? folder : PathFolder(path)).size());
+// Below the model's folder a map is found from there, any other has to be copied beside the model. Where another one
+// has that name, or lies there, it is named by its whole path: its material would show the other.
+const std::string& CObjWriter::NameOfMap(const std::string& path) {
+    const auto [known, isNew] = maps.try_emplace(path);
+    std::string& name = known->second;
+    if (!isNew) return name;
+    const std::string folder(PathFolder(library));
+    const bool isBelow = path.starts_with(folder);
+    const std::string file = path.substr(isBelow ? folder.size() : PathFolder(path).size());
+    name = file;
     std::ranges::replace(name, '\\', '/');
-    const auto [known, isNew] = writtenMaps.try_emplace(name, path);
-    return known->second == path ? name : host::WithHostSeparators(path);
+    const bool hasNamesake =
+        std::ranges::any_of(maps, [&](const auto& other) { return other.first != path && other.second == name; });
+    const auto there = isBelow ? std::nullopt : host::ReadWholeFile(folder + file);
+    if (hasNamesake || (there && there != host::ReadWholeFile(path))) name = host::WithHostSeparators(path);
+    return name;
 }
 
 std::string CObjWriter::DescribeMaterial(const MaterialRecord& material) {
@@ -192,8 +215,9 @@ int32_t WriteFrames(const PlugInFileSpec& file, const SceneAccessInfo& scene) {
     const std::string library = stem + ".mtl";
     gUserSuite->ProgressText(ListText(kWritingText, FileName(file)).c_str());
 
+    ObjMapNames maps;
     for (int32_t frame = scene.firstFrame; frame <= scene.lastFrame; ++frame) {
-        CObjWriter writer(*scene.access, library);
+        CObjWriter writer(*scene.access, library, maps);
         gUserSuite->Progress(frame - scene.firstFrame, scene.lastFrame - scene.firstFrame + 1);
         if (gUserSuite->Cancelled()) return kPlugInCancelled;
         if (scene.access->SetFrame(float(frame)) || scene.access->EnumerateGeometry(&writer)) return kPlugInCannot;

@@ -85,7 +85,8 @@ struct SceneAccessInfo {
 };
 
 // What each material of a mesh points to that a plug-in hands to the receiver below: files of images that the program
-// shall load. The names are full paths and belong to the plug-in.
+// shall load. The names are full paths and belong to the plug-in. One without a folder stands for the image of that
+// name that the scene shows, or for one beside the model.
 struct ImportedMaterial : MaterialRecord {
     const char* textureFile = nullptr;
     const char* bumpFile = nullptr;

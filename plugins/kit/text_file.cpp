@@ -1,9 +1,11 @@
 #include "plugins/kit/text_file.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "macshim/files/paths_and_volumes.h"
 #include "macshim/toolboxui/toolboxui.h"
+#include "macshim/utilities/text_conversion.h"
 #include "macshim/utilities/toolbox.h"
 #include "platform/files.h"
 #include "platform/streams.h"
@@ -29,6 +31,7 @@ bool WriteBinaryFile(const std::string& path, std::string_view bytes) {
 std::string TextOfList(int16_t list, int16_t item) {
     Str255 text;
     GetIndString(text, list, item);
+    std::transform(text + 1, text + 1 + text[0], text + 1, AnsiFromMac);
     return {reinterpret_cast<const char*>(text + 1), text[0]};
 }
 
@@ -59,8 +62,11 @@ static Boolean AnswerByKey(DialogPtr, EventRecord* event, int16_t* button) {
 
 int16_t ShowAlert(int16_t id, std::initializer_list<std::string_view> texts) {
     Str255 parameters[4] = {};
-    for (size_t i = 0; i < std::min(texts.size(), std::size(parameters)); ++i)
-        CopyName(texts.begin()[i], parameters[i]);
+    for (size_t i = 0; i < std::min(texts.size(), std::size(parameters)); ++i) {
+        uint8_t* text = parameters[i];
+        CopyName(texts.begin()[i], text);
+        std::transform(text + 1, text + 1 + text[0], text + 1, MacFromAnsi);
+    }
     ParamText(parameters[0], parameters[1], parameters[2], parameters[3]);
     CentreAlert(id);
     return StopAlert(id, AnswerByKey);

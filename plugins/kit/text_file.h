@@ -1,4 +1,4 @@
-// Whole files, and what a plug-in tells the user about them.
+// Whole files, and what a plug-in tells the user about them. Like names of files, all texts are in Windows letters.
 #pragma once
 
 #include <optional>

@@ -233,7 +233,8 @@ TEST(Blocks, NamesKeepTheirAccents) {
     } cases[] = {
         {"this version", scene("\"Ale\x9A\"", "Ale\x9A"), "Ale\x9A", "Ale\x9A"},
         {"the one before", scene("Ren\xE9", "Ren\xE9"), "Ren\xE9", "Ren\xE9"},
-        {"an older one", scene("J\x9Arg", "J\xF6rg"), "J\xF6rg", "J\xF6rg"},
+        {"the same with other letters", scene("Ale\x9A \x96", "Ale\x9A"), "Ale\x9A \x96", "Ale\x9A"},
+        {"an older one", scene("J\x9Arg", "J\xF6rg\norigin 1e-005 0 0"), "J\xF6rg", "J\xF6rg"},
         {"from a Macintosh", fromMac, "Ren\xE9", "B\xE4r"},
     };
     for (const auto& c : cases) {

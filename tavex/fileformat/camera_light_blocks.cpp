@@ -147,12 +147,8 @@ std::string ItemPath(ObjectTypeCode kind, std::string_view name, std::string_vie
 
 }  // namespace
 
-// What is chosen stays so: the interface shows its dials.
 bool ReadCameraFile(CUniverse& scene, std::string_view name, std::string_view folder) {
-    const ObjectRef<actor> chosen = gCurrentActor, chosenInScene = scene.currentActor;
     ReadLibraryFile(scene, kCameraType, ItemPath(kCameraType, name, folder));
-    gCurrentActor = chosen;
-    scene.currentActor = chosenInScene;
     return true;
 }
 

@@ -165,8 +165,8 @@ const std::vector<BuiltinName>& BuiltinNames() {
 const std::vector<BuiltinName>& MaterialNames() {
     static const std::vector<BuiltinName> names = [] {
         std::vector<BuiltinName> rows;
-        Add(rows, kClothMaterials, 3021, 58);  // first: "Soles" means these
         Add(rows, kMaterials, 3021);
+        Add(rows, kClothMaterials, 3021, 58);
         return rows;
     }();
     return names;

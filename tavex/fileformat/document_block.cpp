@@ -3,7 +3,6 @@
 
 #include "tavex/fileformat/blocks.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
@@ -34,13 +33,13 @@ void Place(SceneReader& in, DocBlock& block, actor* object) {
     object->UpdateTransforms();
 }
 
+// A library entry changes the view, but not what is chosen.
 void UseCamera(CUniverse& scene, camera& view) {
-    scene.currentActor = &view;
-    gCurrentActor = &view;
     scene.HideAllCameras();
     view.SetVisible(true);
     scene.currentCamera = &view;
     view.UpdateTransforms();
+    if (!SceneIO(kPoseIO)) scene.SelectActor(&view);
 }
 
 camera* ReadCameraName(SceneReader& in) {
@@ -129,9 +128,7 @@ constexpr auto kPlaces = KeywordTable<DocBlock>({
          // A chosen camera that is off is not that of the view. The body of a figure is always off.
          const bool isCamera = picked->IsKindOf(kCameraType);
          if (isCamera && picked->HasFlag(kActorOff)) return;
-         block.scene.SelectActor(picked, true);
-         if (picked->figure) block.scene.SetCurrentFigure(picked->figure);
-         if (isCamera) UseCamera(block.scene, static_cast<camera&>(*picked));
+         isCamera ? UseCamera(block.scene, static_cast<camera&>(*picked)) : block.scene.SelectActor(picked);
      }},
 
     {"rightCamera", ReadRole<&CUniverse::rightCamera>},
@@ -255,15 +252,6 @@ void ReadPlacesInDocBlock(SceneReader& in) {
     });
 }
 
-// A light or a loose prop that is chosen does not tell which figure is being worked on. Nor does the camera, unless it
-// stays with a body part.
-static const actor* PartAtWork(const CUniverse& scene) {
-    const figure* const person = WearerOf(scene.currentFigure);
-    const actor* const place = scene.currentCamera ? scene.currentCamera->parent : nullptr;
-    const bool isTold = !scene.currentActor || scene.currentActor->figure || (place && place->figure);
-    return isTold || !person || SceneIO(kMarkedIO) ? nullptr : person->defaultPick.Get();
-}
-
 void WriteDocBlock(CUniverse& scene, SceneWriter& out) {
     int left = 0, top = 0;
     scene.GetScreenPlace(&left, &top);
@@ -288,7 +276,8 @@ void WriteDocBlock(CUniverse& scene, SceneWriter& out) {
     if (scene.rootActor) out("\trootActor ", Name{scene.rootActor->internalName}, "\n");
     for (const auto& [keyword, role] : kRoles)
         if (const camera* view = scene.*role) out("\t", keyword, " ", Name{view->internalName}, "\n");
-    if (const actor* part = PartAtWork(scene)) out("\tpickActor ", Name{part->internalName}, "\n");
+    if (const actor* part = SceneIO(kMarkedIO) ? nullptr : scene.PartThatTellsFigure())
+        out("\tpickActor ", Name{part->internalName}, "\n");
     if (scene.currentActor) out("\tpickActor ", Name{scene.currentActor->internalName}, "\n");
     if (!scene.backgroundFile.empty()) out("\tbackgroundFile ", Name{scene.backgroundFile}, "\n \n");
     out("\t}\n");

@@ -155,14 +155,23 @@ std::string SceneReader::ReadFilePath() {
     return asWritten == older || isThere(asWritten) || !isThere(older) ? asWritten : older;
 }
 
+// Older versions wrote 1e-005 for what is 1e-05 here, and figures are full of such numbers.
+static bool IsOfOlderVersion(std::string_view text) {
+    const auto isDigit = [&](size_t at) { return at < text.size() && isdigit(uint8_t(text[at])); };
+    for (size_t at = text.find("e-0"); at != text.npos; at = text.find("e-0", at + 1))
+        if (isDigit(at - 1) && isDigit(at + 3) && isDigit(at + 4)) return true;
+    return false;
+}
+
 std::string SceneReader::ReadFigureName() {
     const std::string_view line = RestOfLine();
     const auto hasLetters = [&](int first, int last) {
         return std::ranges::any_of(line, [=](char c) { return uint8_t(c) >= first && uint8_t(c) <= last; });
     };
     // Accented letters begin at 0x80 there, and at 0xC0 here.
-    const bool isInMacLetters =
-        !sources.back().isFromMac && !line.starts_with('"') && hasLetters(0x80, 0x9F) && !hasLetters(0xC0, 0xFF);
+    const Source& source = sources.back();
+    const bool isInMacLetters = !source.isFromMac && !line.starts_with('"') && hasLetters(0x80, 0x9F) &&
+                                !hasLetters(0xC0, 0xFF) && IsOfOlderVersion(source.text);
     return isInMacLetters ? FromMacLetters(ValueIn(line)) : ValueIn(line);
 }
 

@@ -71,10 +71,10 @@ void WriteWholeFigure(figure& object, SceneWriter& out) {
 void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warns) {
     constexpr int kTurnPalettes = 2;
     CUniverse& scene = *object.scene;
-    scene.SetCurrentFigure(&object);
     const int stateBefore = scene.SetInterfaceState(kTurnPalettes, 0);
     {
         const Restoring batch(gBatchUpdate, true);
+        const Selection::StandIn posed(scene, &object);
         scene.ReadFile(path.c_str(), {mode, warns});
         if (gUseLimits) FigureClampKeys(&object);
     }

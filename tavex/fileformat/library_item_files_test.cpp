@@ -162,7 +162,7 @@ TEST_F(LibraryItems, APoseFitsAFigureThatTurnsInAnotherOrder) {
     for (int axis = 0; axis < 3; ++axis) small.Turn("head", axis, 0);
     small.Part("head")->SetRotationOrder({2, 0, 1});
     ASSERT_TRUE(small.body->ReadPoseFile("look", nullptr));
-    small.scene.UpdateAll(true, false, false);
+    small.scene.UpdateAll();
     for (int i = 0; i < 16; ++i) EXPECT_NEAR(small.Part("head")->worldMatrix[i], before[i], 1e-4f) << i;
 }
 
@@ -170,7 +170,7 @@ TEST_F(LibraryItems, AMotionTakesTheSameWayInAnotherOrder) {
     const float angles[] = {60, 50, 70};
     const auto rotationAt = [&](int frame) {
         small.scene.animController->SetCurrentFrame(float(frame), false, false);
-        small.scene.UpdateAll(true, false, false);
+        small.scene.UpdateAll();
         return small.Part("head")->worldMatrix;
     };
     for (int axis = 0; axis < 3; ++axis) Turn("head", axis)->SetValueAtFrame(angles[axis], 20);

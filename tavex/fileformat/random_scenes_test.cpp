@@ -112,7 +112,7 @@ RandomScene::RandomScene(int seed) {
 
 std::vector<Vector3> PlacesOfAll(CUniverse& scene) {
     scene.animController->SetCurrentFrame(0, false, false);
-    scene.UpdateAll(true, true, true);
+    scene.UpdateAll();
     scene.UpdateAndSolve();
     std::vector<Vector3> places;
     scene.ForEachActor(

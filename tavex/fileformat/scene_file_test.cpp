@@ -122,7 +122,7 @@ TEST(SceneFile, OpensWithItsView) {
         loaded.scene.AddActor(eye, false);
         if (!loaded.scene.currentCamera) loaded.scene.currentCamera = eye;
     }
-    loaded.scene.currentActor = loaded.scene.FindActor("side");  // its dials are shown, not what it sees
+    loaded.scene.SelectActor(loaded.scene.FindActor("side"));  // its dials are shown, not what it sees
     const LoadedScene again(loaded.Text());
     ASSERT_TRUE(again.scene.currentCamera);
     EXPECT_EQ(again.scene.currentCamera->internalName, "main");

@@ -108,7 +108,7 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
     arm->endPoint.y -= 1;
     const auto pose = [&](int frame) {
         time.SetCurrentFrame(float(frame), false, false);
-        person.scene.UpdateAll(true, false, false);
+        person.scene.UpdateAll();
     };
     const auto hand = [&] { return MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix); };
     Vector3 before[4];

@@ -6,6 +6,7 @@
 #include "platform/files.h"
 #include "platform/moved_files.h"
 #include "platform/paths.h"
+#include "platform/short_names.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -300,17 +301,39 @@ static void StandOnFloor(FigureDescription& figure) {
     if (root != figure.parts.end()) figure.pivot = {root->joint.x, 0, root->joint.z};
 }
 
+namespace {
+
+constexpr size_t kLongestGroupName = sizeof GeomGroupName().text - 1;
+
+// The figure's mesh is named by short names: parts whose groups have longer ones bring their shapes along.
+struct GroupsOfModel {
+    std::string path;
+
+    GeomMeshPtr Extract(const std::string& name) {
+        if (!model && !path.empty()) model.reset(ReadObjFile(path.c_str(), {}, &problem, &names));
+        return GeomMeshPtr(model ? GeomExtractGroup(model.get(), names.Of(name).c_str()) : nullptr);
+    }
+
+  private:
+    GeomMeshPtr model;
+    host::ShortNames names{kLongestGroupName};
+    std::string problem;  // the user has been told when the file was opened
+};
+
+}  // namespace
+
 int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder, const ObjProgress& progress) {
     figure = {};
     std::vector<std::string> partFiles;
     if (const int problem = ReadJointHierarchy(file, figure, partFiles)) return problem;
 
     int resourceFile = -1;
+    GroupsOfModel groups;
     if (!figure.geometryFile.empty()) {
-        const std::string path = FindModel(figure.geometryFile, folder);
-        resourceFile = OpenGeometryOfObj(path);
-        if (resourceFile == -1) return ShowWarningText(MessageText(kGeometryNotOpened, path)), 1;
-        figure.geometryFile = PathForScenes(path);
+        groups.path = FindModel(figure.geometryFile, folder);
+        resourceFile = OpenGeometryOfObj(groups.path);
+        if (resourceFile == -1) return ShowWarningText(MessageText(kGeometryNotOpened, groups.path)), 1;
+        figure.geometryFile = PathForScenes(groups.path);
     }
     const Restoring offset(gGeomHandlerOffset, Vector3{});  // as the new figure will read its mesh
     std::set<std::string> materials;
@@ -320,26 +343,29 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder
         FigurePart& part = figure.parts[i];
         InitBounds(&boxes[i]);
         if (part.isCurve) continue;
+        GeomMeshPtr own;
         if (!partFiles[i].empty()) {
             std::string problem;
-            const GeomMeshPtr mesh(ReadObjFile(FindModel(partFiles[i], folder).c_str(), progress, &problem));
-            if (!mesh) ShowWarningText(MessageText(kPartFileMissing, partFiles[i]) + "\n" + problem);
-            if (!mesh) continue;
+            own.reset(ReadObjFile(FindModel(partFiles[i], folder).c_str(), progress, &problem));
+            if (!own) ShowWarningText(MessageText(kPartFileMissing, partFiles[i]) + "\n" + problem);
+            if (!own) continue;
             if (!problem.empty()) ShowWarningText(problem);
             // Points that are left of a whole model would be welded to the neighbours.
-            GeomRemoveUnused(mesh.get(), true, true);
-            boxes[i] = BoxOf(*mesh);
-            openings[i] = OpeningsOf(*mesh);
-            AddPlainMaterials(*mesh, materials, figure.materials);
-            part.customGeometry = InlineText(*mesh);
-        } else if (const GeomMesh* mesh =
-                       gGeometryCache.Find(part.name, kFigureGeometryId, resourceFile, resourceFile != -1, false)) {
-            boxes[i] = BoxOf(*mesh);
-            openings[i] = OpeningsOf(*mesh);
-            AddPlainMaterials(*mesh, materials, figure.materials);
-        } else {
-            ShowWarningText(MessageText(kGroupMissing, part.name));
+            GeomRemoveUnused(own.get(), true, true);
+        } else if (part.name.size() > kLongestGroupName) {
+            own = groups.Extract(part.name);
         }
+        const GeomMesh* mesh =
+            own ? own.get()
+                : gGeometryCache.Find(part.name, kFigureGeometryId, resourceFile, resourceFile != -1, false);
+        if (!mesh) {
+            ShowWarningText(MessageText(kGroupMissing, part.name));
+            continue;
+        }
+        boxes[i] = BoxOf(*mesh);
+        openings[i] = OpeningsOf(*mesh);
+        AddPlainMaterials(*mesh, materials, figure.materials);
+        if (own) part.customGeometry = InlineText(*own);
     }
     const auto seams = SeamsToParents(figure, openings);
     PlaceJoints(figure.parts, std::move(boxes), {}, seams);

@@ -264,7 +264,7 @@ std::string FigureOfRods(std::span<const Rod> rods, SmallFigure& test) {
         prop->FindChannelById(kRotateZId)->SetValue(rod.lean);
         props.push_back(prop);
     }
-    test.scene.UpdateAll(true, true, true);
+    test.scene.UpdateAll();
     for (size_t i = 1; i < props.size(); ++i) props[i]->SetParent(props[i - 1], {.keepsPlace = true});
     CFigureBuilder builder;
     EXPECT_EQ(builder.BuildFromActors(props), 0);
@@ -338,6 +338,24 @@ TEST_F(StandardFigure, TakesAModelThatLiesBesideItsHierarchy) {
     CFigureBuilder builder;  // what a part leaves of its model is not in the way of its neighbours
     EXPECT_EQ(builder.ReadHierarchyFile(TextFile("1 rod yxz rod.obj\n"), folder.Windows() + "\\"), 0);
     EXPECT_THAT(FigureOf(builder), testing::HasSubstr("numbVerts    4\r"));
+}
+
+TEST_F(StandardFigure, FindsGroupsWithLongNames) {
+    host::TemporaryFolder folder;
+    folder.Write("chair.obj",
+                 "v 0 0 0\nv 1 0 0\nv 0 1 0\nv 5 0 0\nv 6 0 0\nv 5 1 0\n"
+                 "g Chair_leg_front_left\nf 1 2 3\ng Chair_leg_front_right\nf 4 5 6\n");
+    CFigureBuilder builder;
+    ASSERT_EQ(builder.ReadHierarchyFile(
+                  TextFile("objFile chair.obj\n1 Chair_leg_front_left xyz\n2 Chair_leg_front_right xyz\n"),
+                  folder.Windows() + "\\"),
+              0);
+    const std::string text = FigureOf(builder);
+    const size_t right = text.find("actor Chair_leg_front_right");
+    ASSERT_NE(right, text.npos);
+    EXPECT_NE(text.find("v 1.000000 0.000000", text.find("actor Chair_leg_front_left")), text.npos);
+    EXPECT_EQ(text.find("v 1.000000 0.000000", right), text.npos);
+    EXPECT_NE(text.find("v 6.000000 0.000000", right), text.npos);
 }
 
 // Made of props around a person, which still have the names of the parts.

@@ -269,6 +269,46 @@ TEST_F(Export, PartsCanBeObjectsWithTheirMaterials) {
     EXPECT_EQ(count, 15 * 32);
 }
 
+// Two props in place of body parts bring materials of one name.
+TEST_F(Export, ReplacedPartsKeepTheirColours) {
+    MaterialRecord red, blue;
+    red.KdColor[1] = red.KdColor[2] = blue.KdColor[0] = blue.KdColor[1] = 0;
+    for (const auto& [name, look] : {std::pair("lHand", &red), {"head", &blue}}) {
+        actor* part = test.Part(name);
+        part->SetFlag(kActorCustomMaterial, true);
+        MaterialRecord *material = nullptr, *preset = nullptr;
+        part->AddMaterial(&part->geometry->materials[0]);
+        ASSERT_TRUE(part->FindMaterial("skin", &material, &preset));
+        std::ranges::copy(look->KdColor, material->KdColor);
+    }
+    onePerPart = true;
+    ExportHeader header{.useMaterials = 1};
+    ASSERT_EQ(k3DSuite.BeginExport(&header), 0);
+    std::set<uint32_t> colours;
+    for (int32_t i = 0; i < 16 * 64; ++i) {
+        IndexedTriangle triangle;
+        PhotometryRecord photometry;
+        ASSERT_EQ(k3DSuite.GetTri(i, &triangle), 0);
+        k3DSuite.GetPhotometry(triangle.photometry, &photometry);
+        colours.insert(photometry.colour);
+    }
+    EXPECT_THAT(colours, testing::IsSupersetOf({0xFF0000u, 0x0000FFu}));
+    EXPECT_EQ(colours.size(), 3u);
+}
+
+TEST_F(Export, TheUserHearsOfMaterialsThatFindNoRoom) {
+    int told = 0;
+    gPlugInServices.showMessage = [&](const std::string&) { ++told; };
+    for (int i = 0; i < 250; ++i) GeomAddMaterial(test.Part("head")->geometry, std::to_string(i).c_str());
+    ExportHeader header{.useMaterials = 1};
+    for (const bool isFirst : {true, false}) {
+        SetExportFirstFrame(isFirst);
+        ASSERT_EQ(k3DSuite.BeginExport(&header), 0);
+    }
+    SetExportFirstFrame(true);
+    EXPECT_EQ(told, 1) << "for all frames";
+}
+
 TEST_F(Export, NothingChosenIsNothingToWrite) {
     test.scene.MarkAllActors(false);
     EXPECT_EQ(k3DSuite.BeginExport(nullptr), kPlugInCannot);
@@ -430,6 +470,37 @@ TEST_F(Import, WholeMeshesBringTheirMaterials) {
     EXPECT_EQ(receivers.geometry->Enumerate("tube", "tube", tube.get(), nullptr, nullptr), kPlugInCannot)
         << "no face can be used";
     k3DSuite.CloseImportReceivers();
+}
+
+// Only a name without a folder stands for an image that the scene shows, and for no other when it shows two.
+TEST_F(Import, AMissingTextureTakesNoOtherModelsImage) {
+    const Restoring<decltype(gServices.readImage)> reading(
+        gServices.readImage, [](const std::string&) { return new TVLImage(2, 2, 32, false, VLImageMemory::Plain); });
+    const auto show = [](const char* path) {
+        MaterialRecord material;
+        material.textureIndex = gImageMaps.AddTextureMap("hide.png", path);
+        gImageMaps.LoadMaterialImages(&material, true, false);
+        return material.textureIndex;
+    };
+    const GeomMeshPtr tube(NewTube({0, 0, 0}, {0, 1, 0}, 0.1f));
+    const auto textureOf = [&](const char* file) {
+        ImportReceivers receivers;
+        k3DSuite.OpenImportReceivers(&receivers);
+        ImportedMaterial material;
+        material.textureFile = file;
+        tube->materials[0].material = &material;
+        EXPECT_EQ(receivers.geometry->Enumerate("tube", "tube", tube.get(), nullptr, nullptr), kPlugInDone);
+        k3DSuite.CloseImportReceivers();
+        actor* prop = test.scene.actors.GetAt(1);
+        prop->BindGeometryMaterials();
+        return prop->geometry->materials[0].material->textureIndex;
+    };
+    const int shown = show("C:\\a\\hide.png");
+    EXPECT_EQ(textureOf("hide.png"), shown);
+    EXPECT_EQ(gImageMaps.TextureMapAt(textureOf("C:\\b\\hide.png"))->path, "C:\\b\\hide.png");
+    show("C:\\c\\hide.png");
+    EXPECT_EQ(gImageMaps.TextureMapAt(textureOf("hide.png"))->path, "C:\\models\\hide.png");
+    gImageMaps.ReleaseImages();
 }
 
 TEST_F(Import, TrianglesBecomeFacesWithTheirColours) {

@@ -197,7 +197,7 @@ class Companion {
 }  // namespace
 
 bool WritePreviewPicture(const std::string& entryPath, bool closeUp) {
-    CUniverse* scene = gCurrentActor ? gCurrentActor->scene : nullptr;
+    CUniverse* const scene = gCurrentScene;
     if (!scene) return true;
     const std::string path = ProgramFilePath(entryPath);
     const std::string extension = path.substr(std::min(path.rfind('.'), path.size()));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 #include <unordered_map>
 
 #include "tavex/base/arrays.h"
@@ -22,6 +23,7 @@
 namespace {
 
 constexpr int16_t kTransferringText = 40;
+constexpr int16_t kManyMaterialsText = 23;
 
 ExportFrames exportFrames;
 ExportMode exportMode = ExportMode::None;
@@ -69,7 +71,7 @@ class ExportTables final : public ExportReceiver {
     int32_t Emit(const Owner& owner, int number, PlugInProgress& progress);
     void BeginObject(const std::string& name);
     void EndObject();
-    void AddPolygons(actor& part, int32_t vertexBase, int32_t textureBase);
+    void AddPolygons(int32_t vertexBase, int32_t textureBase);
     void AddPhotometries(const Owner& owner, int number);
     int16_t PhotometryOf(int material) const;
     void JoinWelds();
@@ -85,10 +87,11 @@ class ExportTables final : public ExportReceiver {
     float lowestV = 0, highestV = 1;
     bool manyObjects = false;
 
-    int16_t ownerPhotometry = 0;                  // the first of the owner at work
-    std::map<std::string, int16_t> ownMaterials;  // its materials' photometries
-    const GeomMesh* mesh = nullptr;               // of the actor at work
-    int32_t textureIndices[3] = {};               // of the next triangle
+    int16_t ownerPhotometry = 0;                                    // the first of the owner at work
+    std::map<const actor*, std::vector<int16_t>> partPhotometries;  // of its actors' materials
+    const actor* part = nullptr;                                    // at work
+    const GeomMesh* mesh = nullptr;                                 // its geometry
+    int32_t textureIndices[3] = {};                                 // of the next triangle
     std::unordered_map<const actor*, int32_t> firstCoordinates;
 };
 std::unique_ptr<ExportTables> tables;
@@ -142,13 +145,14 @@ int32_t ExportTables::Emit(const Owner& owner, int number, PlugInProgress& progr
     AddPhotometries(owner, number);
     const bool isWhole = !owner.isFigure || !onePerPart;
     if (isWhole) BeginObject(owner.element->displayName);
-    for (actor* part : owner.actors) {
-        if (!isWhole) BeginObject(part->displayName);
+    for (actor* each : owner.actors) {
+        if (!isWhole) BeginObject(each->displayName);
         const auto vertexBase = int32_t(coordinates.size()), textureBase = int32_t(textureCoordinates.size());
-        firstCoordinates[part] = vertexBase;
-        mesh = part->geometry;
-        if (part->ExportGeometry(*this, vertexBase, textureBase, !usePolygons)) return kPlugInNoMemory;
-        if (usePolygons) AddPolygons(*part, vertexBase, textureBase);
+        firstCoordinates[each] = vertexBase;
+        part = each;
+        mesh = each->geometry;
+        if (each->ExportGeometry(*this, vertexBase, textureBase, !usePolygons)) return kPlugInNoMemory;
+        if (usePolygons) AddPolygons(vertexBase, textureBase);
         if (!isWhole) EndObject();
         if (progress.Step()) return kPlugInCancelled;
     }
@@ -177,36 +181,45 @@ static void BindMaterials(actor& part) {
         part.figure->FindMaterial(entry.name, &entry.material, &entry.presetMaterial);
 }
 
+static PhotometryRecord LookOf(const MaterialRecord* material) {
+    PhotometryRecord photometry;
+    if (!material) return photometry;
+    const float *colour = material->KdColor, *highlight = material->KsColor;
+    const auto byte = [&](int i) { return uint32_t(std::clamp(colour[i], 0.0f, 1.0f) * 255); };
+    photometry.colour = byte(0) << 16 | byte(1) << 8 | byte(2);
+    photometry.diffuse = colour[3];
+    // A photometry has no colour for highlights: a dark one makes them weak.
+    photometry.specular = highlight[3] * std::max({highlight[0], highlight[1], highlight[2]});
+    return photometry;
+}
+
+// Materials of one name are one, unless they look different: a body part can have its own.
 void ExportTables::AddPhotometries(const Owner& owner, int number) {
-    const auto add = [&](const std::string& name) -> PhotometryRecord& {
-        PhotometryRecord& photometry = photometries.emplace_back();
+    const auto add = [&](PhotometryRecord photometry, const std::string& name) {
         SetName(photometry, manyObjects ? name + ":" + std::to_string(number) : name);
-        return photometry;
+        photometries.push_back(photometry);
+        return int16_t(photometries.size());
     };
-    ownMaterials.clear();
+    partPhotometries.clear();
     ownerPhotometry = int16_t(photometries.size() + 1);
-    if (!useMaterials) return void(add(owner.element->displayName));
-    for (actor* part : owner.actors) {
-        BindMaterials(*part);
-        for (const GeomMaterial& entry : part->geometry->Materials()) {
-            if (!ownMaterials.emplace(entry.name, int16_t(photometries.size() + 1)).second) continue;
-            PhotometryRecord& photometry = add(entry.name);
-            if (!entry.material) continue;
-            const float *colour = entry.material->KdColor, *highlight = entry.material->KsColor;
-            const auto byte = [&](int i) { return uint32_t(std::clamp(colour[i], 0.0f, 1.0f) * 255); };
-            photometry.colour = byte(0) << 16 | byte(1) << 8 | byte(2);
-            photometry.diffuse = colour[3];
-            // A photometry has no colour for highlights: a dark one makes them weak.
-            photometry.specular = highlight[3] * std::max({highlight[0], highlight[1], highlight[2]});
+    std::map<std::tuple<std::string, uint32_t, float, float>, int16_t> known;
+    for (actor* each : owner.actors) {
+        if (!useMaterials) break;
+        BindMaterials(*each);
+        for (const GeomMaterial& entry : each->geometry->Materials()) {
+            const PhotometryRecord look = LookOf(entry.material);
+            int16_t& photometry = known[{entry.name, look.colour, look.diffuse, look.specular}];
+            if (!photometry) photometry = add(look, entry.name);
+            partPhotometries[each].push_back(photometry);
         }
     }
-    if (ownMaterials.empty()) add(owner.element->displayName);
+    if (known.empty()) add({}, owner.element->displayName);
 }
 
 int16_t ExportTables::PhotometryOf(int material) const {
-    if (material < 0 || material >= mesh->numbMaterials) return ownerPhotometry;
-    const auto found = ownMaterials.find(mesh->materials[material].name);
-    return found == ownMaterials.end() ? ownerPhotometry : found->second;
+    const auto own = partPhotometries.find(part);
+    const bool isThere = own != partPhotometries.end() && material >= 0 && size_t(material) < own->second.size();
+    return isThere ? own->second[size_t(material)] : ownerPhotometry;
 }
 
 int ExportTables::AddExportCoords(int count, const Vector3* points) {
@@ -244,7 +257,7 @@ int ExportTables::AddExportTriangle(int base, const int32_t* corners, int materi
     return 0;
 }
 
-void ExportTables::AddPolygons(actor& part, int32_t vertexBase, int32_t textureBase) {
+void ExportTables::AddPolygons(int32_t vertexBase, int32_t textureBase) {
     for (int i = 0; i < mesh->numbElems; ++i) {
         const GeomElement& element = mesh->elems[i];
         if (element.IsHidden() || !element.IsFace() || element.count < 3) continue;
@@ -330,6 +343,14 @@ int16_t Count() {
     return tables ? int16_t(((*tables).*list).size()) : 0;
 }
 
+// Plug-ins get so many materials. The faces of all others look plain in the file.
+void TellOfManyMaterials() {
+    std::string text = GetIndexedString(kPlugInTexts, kManyMaterialsText);
+    for (const size_t number : {tables->photometries.size(), size_t(kMaxSuiteObjects - 1)})
+        if (const size_t place = text.find("%d"); place != text.npos) text.replace(place, 2, std::to_string(number));
+    gPlugInServices.showMessage(text);
+}
+
 int32_t BeginExport(ExportHeader* header) {
     tables = nullptr;
     const ExportHeader wanted = header ? *header : ExportHeader();
@@ -354,6 +375,7 @@ int32_t BeginExport(ExportHeader* header) {
     const int32_t result = made->Build(*gCurrentScene, usePolygons, wanted.useMaterials, onePerPart);
     if (result) return gCurrentScene->Notify(cmdArrowCursor), result;
     tables = std::move(made);
+    if (isFirstFrame && wanted.useMaterials && tables->photometries.size() >= kMaxSuiteObjects) TellOfManyMaterials();
     return kPlugInDone;
 }
 

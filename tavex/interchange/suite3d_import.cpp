@@ -5,7 +5,6 @@
 #include <memory>
 
 #include "macshim/files/paths_and_volumes.h"
-#include "platform/files.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
@@ -34,6 +33,7 @@ constexpr float kFigureHeight = 0.6975f;
 constexpr size_t kLongestName = 31;
 
 int importCounter = 1;
+std::string importedPath;
 
 // ---- From a mesh to a prop ----
 
@@ -100,15 +100,26 @@ int32_t MakeProp(GeomMesh* mesh, std::string_view fileName, bool isInPieces) {
 
 // ---- Meshes that arrive whole ----
 
-// Models that the program has written name their images without the folders: one that the scene shows is meant then.
-int TextureOf(const char* path, bool isBump) {
-    if (!path || !*path) return 1;
-    const std::string_view name = NameIn(path);
+// The place of the only image with the name that the scene shows, or 0.
+int ShownImage(std::string_view name, bool isBump) {
     const int count = isBump ? gImageMaps.BumpMapCount() : gImageMaps.TextureMapCount();
-    const bool isThere = host::FileExists(path);
-    for (int place = 2; place <= count && !isThere; ++place) {
+    int found = 0;
+    for (int place = 2; place <= count; ++place) {
         const ImageMapRecord* map = isBump ? gImageMaps.BumpMapAt(place) : gImageMaps.TextureMapAt(place);
-        if (map->name == name && map->IsLoaded()) return place;
+        if (map->name != name || !map->IsLoaded()) continue;
+        if (found) return 0;
+        found = place;
+    }
+    return found;
+}
+
+int TextureOf(const char* file, bool isBump) {
+    if (!file || !*file) return 1;
+    const std::string_view name = NameIn(file);
+    std::string path = file;
+    if (path == name) {
+        if (const int shown = ShownImage(name, isBump)) return shown;
+        path.insert(0, DirectoryIn(importedPath));
     }
     return isBump ? gImageMaps.AddBumpMap(name, path) : gImageMaps.AddTextureMap(name, path);
 }
@@ -162,7 +173,6 @@ struct Import {
 std::unique_ptr<Import> import;
 void* retainedList = nullptr;
 void* retainedTag = nullptr;
-std::string importedFile;
 
 int MaterialOf(int photometry, int object) {
     if (photometry > 0) return photometry - 1;
@@ -426,7 +436,7 @@ int32_t Complete() {
     GeomValidateElements(mesh);
     if (corners == mesh->numbSets) OrientToNormals(mesh);
     if (gImportOptions.reverseWinding) GeomReverseWinding(mesh);
-    return MakeProp(mesh, importedFile, true);
+    return MakeProp(mesh, BaseNameOfPath(importedPath), true);
 }
 
 int32_t EndImport() {
@@ -443,7 +453,7 @@ void ResetImportCounter() {
 }
 
 void SetImportedFile(std::string_view path) {
-    importedFile = BaseNameOfPath(path);
+    importedPath = path;
 }
 
 void FillImportEntries(FileFormat3DSuite& suite) {

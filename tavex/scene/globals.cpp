@@ -29,7 +29,6 @@ bool gPixFileSpaceOK = true;
 bool gHoldJointPoints = false;
 bool gChannelTracking = false;
 
-ObjectRef<actor> gCurrentActor;
 ObjectRef<actor> gDraggedActor;
 
 bool gBendBodies = true;

@@ -9,6 +9,7 @@
 #include "macshim/toolbox_types.h"
 #include "tavex/base/math_types.h"
 #include "tavex/scene/object_ref.h"
+#include "tavex/scene/selection.h"
 
 class CAnimController;
 class CUniverse;
@@ -26,7 +27,7 @@ extern bool gAnimationPlaying;    // playing, or any mouse drag: drawing has to 
 extern bool gUseOffscreen;        // the main view draws into its buffer first
 extern bool gBatchUpdate;         // many changes follow: no redraw yet
 extern bool gMakingMovie;
-extern bool gOverlayDraw;  // only the current actor is drawn again
+extern bool gOverlayDraw;  // one actor is drawn again, on top of the picture, as if it was chosen
 extern bool gFourViews;
 extern bool gPrinting;
 extern bool gOffscreenOutput;  // an image or movie is being made
@@ -47,7 +48,6 @@ extern bool gPixFileSpaceOK;  // there is disk space for the pixel file
 extern bool gHoldJointPoints;
 extern bool gChannelTracking;  // a dial is being dragged
 
-extern ObjectRef<actor> gCurrentActor;  // selected in the interface
 extern ObjectRef<actor> gDraggedActor;  // its end point is being dragged
 
 // Settings of the open scene that drawing and posing ask for everywhere. These are the only copies; the scene's file

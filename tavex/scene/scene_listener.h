@@ -3,6 +3,7 @@
 #pragma once
 
 #include "tavex/scene/scene_commands.h"
+#include "tavex/scene/selection.h"
 
 class actor;
 class camera;
@@ -21,6 +22,9 @@ class CSceneListener {
     virtual int OnLight(light* sender, int code) { return next ? next->OnLight(sender, code) : 0; }
     virtual int OnFigure(figure* sender, int code) { return next ? next->OnFigure(sender, code) : 0; }
     virtual int Notify(CUniverse* scene, int code) { return next ? next->Notify(scene, code) : 0; }
+    virtual void OnSelection(CUniverse* scene, const SelectionChange& change) {
+        if (next) next->OnSelection(scene, change);
+    }
     virtual int OnObject(CSceneElement* object, int a, int b) { return next ? next->OnObject(object, a, b) : 0; }
 
     CSceneListener* next = nullptr;  // not owned

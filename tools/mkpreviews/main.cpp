@@ -42,13 +42,12 @@ class Studio : private CSceneListener {
         Read(":Runtime:scripts:camerasAndLights");
         ShowGround(false);
         scene.SetViewRect(0, 0, kPreviewSize, kPreviewSize);
-        gCurrentActor = scene.rootActor;
     }
 
     void Read(const std::string& path, uint32_t mode = kNewObjectsIO) {
         if (scene.ReadFile(path.c_str(), {mode}) != 0) throw std::runtime_error("cannot read " + path);
         if (!scene.currentFigure) scene.SetCurrentFigure(scene.figures.GetFirst());
-        scene.UpdateAll(true, false, true);
+        scene.UpdateAll();
     }
     void Wear(const char* figurePath = kFigure) {
         Read(figurePath);

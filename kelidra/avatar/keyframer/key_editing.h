@@ -50,6 +50,8 @@ class CKeyEditor {
     void LoadSlotIntoEditor(const CAnimPlayback& slot);
     CAnimPlayback CompletedFor(const CAnimPlayback& slot) const;  // the slot as CommitToSlot would leave it
     void CommitToSlot(CAnimPlayback& slot);
+    // For programs that know no ground: feet stay out of it between the keys, too.
+    CAnimPlayback KeptAboveGround(const CAnimPlayback& gesture) const;
 
   private:
     CAnimation& Gesture() const { return *editedPlayback.animation; }
@@ -65,7 +67,8 @@ class CKeyEditor {
     void DeleteCurrentKey(const PoseMember& member);
     void RemoveGroundKeys();
     AnimationPtr Completed() const;
-    void AddGroundTrack();
+    void OnCopyOfModel(const std::function<void(CKeyEditor&)>& work) const;
+    void AddGroundTrack(float step);  // in keys
     void AddBlendTracks(CAnimation& gesture) const;
     void AddCrotchTrack(CAnimation& gesture);
 

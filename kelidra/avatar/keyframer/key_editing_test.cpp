@@ -182,6 +182,14 @@ TEST_F(KeyEditing, WhoRisesFromTheGroundDoesNotSinkIntoItBetweenTheKeys) {
         editor.GoToKey(key);
         EXPECT_NEAR(editor.skeleton.LowestPoint(), 0, 0.01f) << key;
     }
+
+    // Nor does it in programs that know no ground.
+    editor.CommitToSlot(Slot());
+    CAnimPlayback exported = editor.KeptAboveGround(Slot());
+    for (float time = 0; time < 7; time += 0.25f) {
+        exported.SetTime(time);
+        EXPECT_GT(editor.skeleton.LowestPoint(), -0.3f) << time;
+    }
 }
 
 TEST_F(KeyEditing, AJumpIsAsHighOnLegsOfAnyLengthAndAtAnyScale) {

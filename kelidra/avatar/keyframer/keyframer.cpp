@@ -165,7 +165,7 @@ std::array<CAnimPlayback, CKeyFramer::kSlots> CKeyFramer::GetGesturesForExport()
     editor.PoseStandUpRest();
 
     std::array<CAnimPlayback, kSlots> exportList;
-    for (int slot = 0; slot < kSlots; ++slot) exportList[slot] = GestureOf(slot);
+    for (int slot = 0; slot < kSlots; ++slot) exportList[slot] = editor.KeptAboveGround(GestureOf(slot));
     return exportList;
 }
 

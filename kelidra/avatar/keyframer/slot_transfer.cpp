@@ -10,6 +10,7 @@ namespace {
 constexpr float kNewGestureSpeed = 6;  // keys a second
 constexpr float kRotationTolerance = 0.99999f, kCrotchTolerance = 0.9999f;
 constexpr float kPositionTolerance = 0.5f, kGroundTolerance = 1;
+constexpr float kFineStep = 0.25f;  // keys
 
 void Reduce(CAnimTrack& track) {
     track.ReduceRotationKeys(kRotationTolerance);
@@ -61,8 +62,8 @@ void CKeyEditor::RemoveGroundKeys() {
 
     struct Step {
         CVectorKey key;
-        bool onGround;
-        float height;  // as the slot has it
+        bool onGround;  // which made keys are, at whole times; a lower key would give the same pose
+        float height;   // as the slot has it
     };
     const auto stepOf = [&](const CVectorKey& key) {
         PoseAt(key.time);
@@ -70,7 +71,6 @@ void CKeyEditor::RemoveGroundKeys() {
         if (step.onGround) step.key.value.y = std::min(step.height, restRoot.y);
         return step;
     };
-    // On the ground a lower key gives the same pose.
     const auto leadsThrough = [](const Step& step, const Step& from, const Step& to) {
         const float share = (step.key.time - from.key.time) / (to.key.time - from.key.time);
         CVector way = Interpolate(from.key.value, to.key.value, share);
@@ -88,8 +88,9 @@ void CKeyEditor::RemoveGroundKeys() {
 
     track->positions.clear();
     for (const Step& step : steps) track->positions.push_back(step.key);
-    std::erase_if(Gesture().tracks,
-                  [](const CAnimTrack& each) { return each.positions.empty() && each.rotations.empty(); });
+    std::erase_if(Gesture().tracks, [](const CAnimTrack& each) {
+        return each.positions.empty() && each.rotations.empty() && each.scales.empty();
+    });
 }
 
 void CKeyEditor::CommitToSlot(CAnimPlayback& slot) {
@@ -111,8 +112,8 @@ CAnimPlayback CKeyEditor::CompletedFor(const CAnimPlayback& slot) const {
     return completed;
 }
 
-// Worked out by another editor on a copy of the model: whoever asks changes neither the gesture nor the avatar.
-AnimationPtr CKeyEditor::Completed() const {
+// Another editor does the work on a copy of the model: whoever asks changes neither the gesture nor the avatar.
+void CKeyEditor::OnCopyOfModel(const std::function<void(CKeyEditor&)>& work) const {
     const std::unique_ptr<CSceneObject> figure = skeleton.Model().Clone();
     CAnimPlayback standing;
     CKeyEditor other = *this;
@@ -124,29 +125,48 @@ AnimationPtr CKeyEditor::Completed() const {
         standing.object = figure.get();
         other.standUpPlayback = &standing;
     }
-    other.StorePendingKeys();
-    other.AddGroundTrack();
-    const AnimationPtr gesture = PosedTracksOf(other.Gesture(), other.skeleton);
-    other.AddBlendTracks(*gesture);
-    other.AddCrotchTrack(*gesture);
+    work(other);
+}
+
+AnimationPtr CKeyEditor::Completed() const {
+    AnimationPtr gesture;
+    OnCopyOfModel([&](CKeyEditor& other) {
+        other.StorePendingKeys();
+        other.AddGroundTrack(1);
+        gesture = PosedTracksOf(other.Gesture(), other.skeleton);
+        other.AddBlendTracks(*gesture);
+        other.AddCrotchTrack(*gesture);
+    });
     return gesture;
 }
 
-void CKeyEditor::AddGroundTrack() {
+CAnimPlayback CKeyEditor::KeptAboveGround(const CAnimPlayback& gesture) const {
+    CAnimPlayback kept = gesture;
+    if (!HasModel() || !gesture.HasGesture()) return kept;
+    kept.animation = std::make_shared<CAnimation>(*gesture.animation);
+    OnCopyOfModel([&](CKeyEditor& other) {
+        other.editedPlayback.animation = kept.animation;
+        other.editedPlayback.end = kept.end;
+        other.AddGroundTrack(kFineStep);
+    });
+    return kept;
+}
+
+void CKeyEditor::AddGroundTrack(float step) {
     if (editedPlayback.end == 0) return;
-    std::vector<CVector> above;
+    std::vector<CVectorKey> above;
     bool dips = false;
-    for (int key = 0; key <= lastKey; ++key) {
-        PoseAt(static_cast<float>(key));
+    for (float time = 0; time <= static_cast<float>(lastKey); time += step) {
+        PoseAt(time);
         const float depth = std::min(0.0f, skeleton.LowestPoint());
         dips |= depth < 0;
-        above.push_back(KeyPosition(skeleton.RootNode()).Minus({0, depth, 0}));
+        above.push_back({time, KeyPosition(skeleton.RootNode()).Minus({0, depth, 0})});
     }
     if (!dips) return;
     // All keys, not only those that dip: the last of these would hold the figure up until the end.
     CAnimTrack& track = Gesture().FindOrAddTrack(skeleton.RootNode().index);
-    for (int key = 0; key <= lastKey; ++key) track.SetPositionKey(above[key], static_cast<float>(key));
-    track.ReducePositionKeys(kGroundTolerance);
+    for (const CVectorKey& key : above) track.SetPositionKey(key.value, key.time);
+    track.ReducePositionKeys(kGroundTolerance * step);
 }
 
 void CKeyEditor::AddBlendTracks(CAnimation& gesture) const {

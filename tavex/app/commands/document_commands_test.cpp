@@ -27,7 +27,7 @@ struct DocumentCommands : OpenProgram {
         document->AddActor(box, true);
         box->SetInternalName("box");
         box->SetParent(document->rootActor);
-        document->SelectActor(box, false);
+        document->SelectActor(box);
         return box;
     }
     // In the world, one part after the other. The scale of a part is in its vertices.
@@ -90,7 +90,7 @@ TEST_F(DocumentCommands, SomeCamerasStayWithABodyPart) {
                                      {"Left Hand Camera", "lHand"},
                                      {"Right Hand Camera", "rHand"},
                                      {"Posing Camera", "hip"}}) {
-        document->SelectActor(document->FindActorByDisplayName(name), false);
+        document->SelectActor(document->FindActorByDisplayName(name));
         const auto isInTheMiddle = [&] {
             const float h = Part(part)->screenCentre.x / float(document->viewRect.Width());
             const float v = Part(part)->screenCentre.y / float(document->viewRect.Height());
@@ -115,7 +115,7 @@ TEST_F(DocumentCommands, TheFaceCameraLooksAtTheWearerOfChosenClothes) {
     EXPECT_EQ(document->currentCamera->parent, wearer.PartNamed("head"));
 
     Do(cmdMainCamera);
-    while (document->figures.GetCount()) document->DeleteCurrentFigure(true);
+    while (document->figures.GetCount()) document->DeleteCurrentFigure(FigureDeletion::AsItCame);
     Do(cmdFaceCamera);
     EXPECT_EQ(document->currentCamera, document->mainCamera) << "there is no face to look at";
 }
@@ -139,7 +139,7 @@ TEST_F(DocumentCommands, TheDialsOfAChosenGarmentPoseWhoWearsIt) {
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     figure& shirt = *document->currentFigure;
     shirt.ConformTo(&wearer);
-    document->SelectActor(shirt.PartNamed("chest"), false);
+    document->SelectActor(shirt.PartNamed("chest"));
     Do(cmdShowParameters);
     const auto dial = [](int32_t id) {
         const auto hasId = [id](const CChannel* channel) { return channel->channelId == id; };
@@ -166,7 +166,7 @@ TEST_F(DocumentCommands, WhoeverWearsAChosenGarmentIsLocked) {
     figure& shirt = *document->currentFigure;
     shirt.ConformTo(&wearer);
     actor *const sleeve = shirt.PartNamed("lShldr"), *const arm = wearer.PartNamed("lShldr");
-    document->SelectActor(sleeve, false);
+    document->SelectActor(sleeve);
     for (const int32_t lock : {cmdLockActor, cmdLockFigure}) {
         Do(lock);
         EXPECT_TRUE(arm->IsLocked() && IsChecked(lock));
@@ -380,7 +380,7 @@ TEST_F(DocumentCommands, WhatTheSceneKeepsOfItsLookIsWorthSaving) {
 }
 
 TEST_F(DocumentCommands, AnAddedFigureIsSelected) {
-    document->SelectActor(Part("lForeArm"), false);
+    document->SelectActor(Part("lForeArm"));
     const figure* before = document->currentFigure;
     AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
     EXPECT_NE(document->currentFigure, before);
@@ -419,7 +419,7 @@ TEST_F(DocumentCommands, PosesChangeAndCanBeUndone) {
         {"4 heads", 1152, [&] { return document->currentFigure->canonType; }, 4},
     };
     for (const auto& [what, command, value, after] : cases) {
-        document->SelectActor(Part("chest"), false);
+        document->SelectActor(Part("chest"));
         pose();
         const float before = value();
         EXPECT_TRUE(IsOffered(command)) << what;
@@ -450,7 +450,7 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
         EXPECT_LT(legBend(), 0.005f) << height;
         const Vector3 up = Normalized(MatrixTransformDirection({0, 1, 0}, Part("lFoot")->worldMatrix));
         EXPECT_GT(up.y, 0.999f) << height << ": it stood on its toes";
-        document->SelectActor(Part("lFoot"), false);
+        document->SelectActor(Part("lFoot"));
         for (int32_t restore : {cmdRestoreActor, cmdRestoreFigure}) {
             Do(restore);
             EXPECT_NEAR(lowest(), ground, 0.001f) << height << ", restored by " << restore << ": it sank in";
@@ -467,7 +467,7 @@ TEST_F(DocumentCommands, FeetOfWhoBendsTheKneesAreRestoredOnTheGround) {
     SetValue("hip", kTranslateYId, -0.08f);
     SetValue("lFoot", kTranslateZId, 0.08f);
     ASSERT_TRUE(isBentOnTheGround(0.08f));
-    document->SelectActor(Part("lFoot"), false);
+    document->SelectActor(Part("lFoot"));
     Do(cmdRestoreActor);
     EXPECT_TRUE(isBentOnTheGround(0));
 
@@ -714,8 +714,8 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
         people.SelectItem(person);
         document->ProviderChanged(document->figurePopup, kPopupChosen, nullptr);
     };
-    document->SelectActor(second->PartNamed("rFoot"), false);
-    document->SelectActor(document->mainCamera, false);
+    document->SelectActor(second->PartNamed("rFoot"));
+    document->SelectActor(document->mainCamera);
     choose(1);
     EXPECT_EQ(gCurrentActor, first->PartNamed("rFoot"));
     choose(2);
@@ -737,7 +737,7 @@ TEST_F(DocumentCommands, FiguresAreHiddenShownAndDeleted) {
     Do(cmdDeleteFigure);
     EXPECT_EQ(document->figures.GetCount(), 2) << "the user said no";
     answer = 1;
-    document->SelectActor(first->PartNamed("lHand"), false);
+    document->SelectActor(first->PartNamed("lHand"));
     Do(cmdDeleteFigure);
     EXPECT_EQ(document->currentFigure, second);
     EXPECT_EQ(gCurrentActor, second->PartNamed("lHand"));
@@ -774,7 +774,7 @@ TEST_F(DocumentCommands, ObjectsComeAndGo) {
                  {cmdCreateSpotLight, kLightType},
                  {cmdCreateCurve, kAnyCurveProp}};
     for (const auto& [command, kind] : cases) {
-        document->SelectActor(Part("chest"), false);
+        document->SelectActor(Part("chest"));
         const int before = document->CountAllActors();
         EXPECT_TRUE(IsOffered(command)) << command;
         Do(command);
@@ -793,13 +793,13 @@ TEST_F(DocumentCommands, ObjectsComeAndGo) {
     EXPECT_TRUE(box->showOrigin && IsChecked(cmdShowOrigin));
     Do(cmdLockActor);
     EXPECT_TRUE(box->IsLocked() && IsChecked(cmdLockActor));
-    document->SelectActor(document->mainCamera, false);
+    document->SelectActor(document->mainCamera);
     EXPECT_FALSE(IsOffered(cmdDeleteObject)) << "the view needs one";
     EXPECT_FALSE(IsOffered(cmdCreateMagnet));
 }
 
 TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
-    document->SelectActor(Part("lHand"), false);
+    document->SelectActor(Part("lHand"));
     Do(cmdCreateBall);
     actor* ball = gCurrentActor;
     ASSERT_TRUE(ball->IsKindOf(kAnyProp));
@@ -808,7 +808,7 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     const Vector3 place = MatrixTransformPoint(ball->geometry->verts[0], ball->displayMatrix);
 
     actor* hand = Part("lHand");
-    document->SelectActor(hand, false);
+    document->SelectActor(hand);
     EXPECT_TRUE(IsOffered(cmdReplacePart));
     ASSERT_TRUE(document->ReplacePartWith(*ball));
     EXPECT_EQ(hand->geometry->numbVerts, ball->geometry->numbVerts);
@@ -819,9 +819,9 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     Do(cmdCreateCurve);
     EXPECT_FALSE(IsOffered(cmdReplacePart)) << "its points would make its old shape again";
     const actor* curve = gCurrentActor;
-    document->SelectActor(document->FindActor("LIGHT1"), false);
+    document->SelectActor(document->FindActor("LIGHT1"));
     EXPECT_FALSE(IsOffered(cmdReplacePart));
-    document->SelectActor(hand, false);
+    document->SelectActor(hand);
     EXPECT_TRUE(IsReplacement(ball));
     EXPECT_FALSE(IsReplacement(curve)) << "nobody would see the hand";
 }
@@ -831,7 +831,7 @@ TEST_F(DocumentCommands, WhoTakesAPropIsTheFigureAtWork) {
     figure* const giver = document->currentFigure;
     AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
     figure* const taker = document->currentFigure;
-    document->SelectActor(box, true);
+    document->SelectActor(box);
     document->ChangeParent(*box, giver->PartNamed("rHand"), false);
     EXPECT_EQ(document->currentFigure, giver);
     document->ChangeParent(*box, taker->PartNamed("rHand"), false);

@@ -169,20 +169,15 @@ bool IsAnimated(const TUIDoc& document, const DocumentCommand&) {
 // ---- Choosing ----
 
 void SelectCamera(TUIDoc& document, const DocumentCommand&) {
-    if (document.currentCamera)
-        document.SelectActor(document.currentCamera, gCurrentActor && gCurrentActor->IsKindOf(kLightType));
+    if (document.currentCamera) document.SelectActor(document.currentCamera);
 }
 
 void SelectLastBodyPart(TUIDoc& document, const DocumentCommand&) {
-    const actor* const last = gLastBodyPart;
-    // Another figure may have been chosen since then.
-    if (!last || (last->figure && last->figure != document.currentFigure))
-        gLastBodyPart = document.CounterpartOf(last ? last->internalName : "");
-    if (gLastBodyPart) document.SelectActor(gLastBodyPart, gCurrentActor && gCurrentActor->IsKindOf(kLightType));
+    if (actor* last = document.LastBodyPart()) document.SelectActor(last);
 }
 
 void SelectLight(TUIDoc& document, const DocumentCommand& command) {
-    if (actor* chosen = document.FindActor("LIGHT" + std::to_string(command.value))) document.SelectActor(chosen, true);
+    if (actor* chosen = document.FindActor("LIGHT" + std::to_string(command.value))) document.SelectActor(chosen);
 }
 
 // ---- Making objects ----
@@ -195,8 +190,7 @@ void AddProp(TUIDoc& document, const DocumentCommand& command) {
 void ShowNewObject(TUIDoc& document, actor* made) {
     document.ForgetUndo();
     document.RebuildActorMenu();
-    if (made) document.SelectActor(made, true);
-    document.SyncToCurrentActor();
+    if (made) document.SelectActor(made);
     FinishChange(document);
 }
 
@@ -325,7 +319,7 @@ void PointAt(TUIDoc& document, const DocumentCommand&) {
     if (dialog.ChosenActor() == before) return;
     document.ForgetUndo();
     dialog.ChosenActor() ? pointer->SetPointAtTarget(dialog.ChosenActor()) : ActorStopPointing(pointer);
-    document.SelectActor(pointer, true);  // which has the dial for it
+    document.SelectActor(pointer);  // which has the dial for it
     document.DoCommand(cmdShowParameters);
     FinishChange(document);
 }
@@ -425,7 +419,7 @@ constexpr DocumentCommand kCommands[] = {
     {cmdQuaternionInterpolation, Still, ToggleQuaternions, 0, [](const TUIDoc&, auto&) { return gQuatInterpolation; }},
     {cmdSkipFrames, Still, ToggleFrameSkipping, 0, SkipsFrames},
 
-    {cmdActorChosen, Nothing, [](TUIDoc& document, auto&) { document.SelectActorFromPopup(true); }},
+    {cmdActorChosen, Nothing, [](TUIDoc& document, auto&) { document.SelectActorFromPopup(); }},
     {cmdSelectCamera, Nothing, SelectCamera},
     {cmdLastBodyPart, Nothing, SelectLastBodyPart},
     {cmdLight1, Nothing, SelectLight, 1},
@@ -514,13 +508,13 @@ void AddFigureFile(TUIDoc& document, const std::string& path, const std::string&
         figure* const made = document.currentFigure;
         const bool isAdded = made && document.figures.GetCount() > countBefore;
         if (std::exchange(gMemoryFailed, false)) {
-            if (isAdded) document.DeleteCurrentFigure(true);  // half of a figure is of no use
+            if (isAdded) document.DeleteCurrentFigure(FigureDeletion::AsItCame);  // half of a figure is of no use
             CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
         } else if (isAdded) {
             if (!name.empty()) made->SetName(name);
             made->SwitchLegChainsOn();
             document.SetGenitalsOn(gPreferences.genitalsOn);
-            document.SelectActor(made->defaultPick ? made->defaultPick.Get() : made->PartNamed("chest"), false);
+            document.SelectActor(FirstChoice(*made));
         }
     }
     document.RebuildFigurePopup();

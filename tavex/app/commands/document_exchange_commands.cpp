@@ -22,6 +22,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/animation/stoppable_change.h"
+#include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
@@ -94,7 +95,7 @@ void WriteScene(std::FILE* file, TUIDoc& document, std::string_view name) {
                  (std::ostringstream() << std::quoted(name)).str().c_str());
     const auto writeObjects = [&](const PointerListOf<actor>& actors) {
         for (actor* object : actors)
-            if (!object->IsKindOf(kLightType)) object->WriteRib(file);
+            if (!MakesItsShape(*object)) object->WriteRib(file);  // lights, magnets and paths are in no picture
     };
     writeObjects(document.actors);
     for (figure* body : document.figures)

@@ -92,10 +92,10 @@ TEST_F(Exchange, AMotionThatCannotBeWrittenLeavesTheSceneUnchanged) {
 }
 
 TEST_F(Exchange, ImagesOfTheViewShowNoSelection) {
-    document->SelectActor(Part("chest"), true);
+    document->SelectActor(Part("chest"));
     Do(cmdRedraw);
     DoWithFile(cmdSaveImage, "chest.png");
-    document->SelectActor(Part("head"), true);
+    document->SelectActor(Part("head"));
     Do(cmdRedraw);
     DoWithFile(cmdSaveImage, "head.png");
     EXPECT_TRUE(folder.Read("chest.png") == folder.Read("head.png"));

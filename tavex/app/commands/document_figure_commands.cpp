@@ -218,11 +218,7 @@ void Conform(TUIDoc& document, const DocumentCommand&) {
     document.currentFigure->ConformTo(dialog.ChosenFigure());
 
     // What comes next is meant for the wearer.
-    const std::string part = document.currentActor ? document.currentActor->internalName : "";
     document.SetCurrentFigure(WearerOf(document.currentFigure));
-    document.RebuildFigurePopup();
-    document.SelectActor(document.CounterpartOf(part), false);
-    document.SyncToCurrentActor();
     FinishChange(document);
 }
 
@@ -233,8 +229,7 @@ void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
     if (dialog.RunModal() == cmdCancel) return;
     if (!dialog.Chosen() || !child.root) return;
     document.ChangeParent(*child.root, dialog.Chosen(), false);
-    document.SelectActor(child.defaultPick, true);
-    document.SyncToCurrentActor();
+    document.SelectActor(FirstChoice(child));
 }
 
 void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand&) {
@@ -265,13 +260,9 @@ bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
 }
 
 void HideFigure(TUIDoc& document, const DocumentCommand&) {
-    const std::string part = document.currentActor ? document.currentActor->internalName : "";
     FigureShow(document.currentFigure, false);
-    figure* const next = FigureNext(document, WearerOf(document.currentFigure));
-    document.SetCurrentFigure(next);
+    document.SetCurrentFigure(FigureNext(document, WearerOf(document.currentFigure)));
     document.RebuildFigurePopup();
-    document.SelectActor(next ? document.CounterpartOf(part) : static_cast<actor*>(document.mainCamera), false);
-    document.SyncToCurrentActor();
     FinishChange(document);
 }
 
@@ -293,7 +284,7 @@ bool AreFiguresHidden(const TUIDoc& document, const DocumentCommand&) {
 
 void DeleteFigure(TUIDoc& document, const DocumentCommand&) {
     gImageMaps.ReleaseImages();
-    document.DeleteCurrentFigure(false);
+    document.DeleteCurrentFigure(FigureDeletion::ByUser);
 }
 
 constexpr DocumentCommand kCommands[] = {

@@ -120,7 +120,7 @@ void SetDocumentStyle(TUIDoc& document, const DocumentCommand& command) {
     gCustomRendered = false;
     document.displayStyle = command.value;
     document.InvalidateAllForDisplay();
-    document.UpdateAll(true, false, false);
+    document.UpdateAll();
     document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
@@ -355,7 +355,7 @@ bool IsMuted(const TUIDoc& document, const DocumentCommand&) {
 
 void EvaluateAndDraw(TUIDoc& document, const DocumentCommand&) {
     if (gBatchUpdate || !document.currentCamera || !document.rootActor) return;
-    document.UpdateAll(true, true, true);
+    document.UpdateAll();
     document.Redraw();
 }
 
@@ -506,7 +506,7 @@ void TUIDoc::ShowCamera(camera* chosen) {
     currentCamera = chosen;
     chosen->SetViewport(0, 1, 1, 0);
     chosen->UpdateTransforms();
-    if (gCurrentMode == kCameraMode) SelectActor(chosen, false);
+    if (gCurrentMode == kCameraMode) SelectActor(chosen, Tools::Stay);
     UpdateWindowTitle();
     DoCommand(cmdEvaluateRedraw);
 }

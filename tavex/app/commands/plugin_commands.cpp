@@ -57,10 +57,11 @@ bool RunDialog(Dialog& dialog, Settings&... settings) {
 }
 
 void Import(TUIDoc& document, PlugInRecord& format) {
-    document.ForgetUndo();
     const int before = document.actors.GetCount();
     RunImportPlugIn(format);
-    if (document.actors.GetCount() != before) FinishChange(document);
+    if (document.actors.GetCount() == before) return;
+    document.ForgetUndo();
+    FinishChange(document);
 }
 
 // What is hidden, the paths of walks, which no picture shows, and the ground, which would dwarf the rest: models are
@@ -97,7 +98,6 @@ bool ChooseObjects(TUIDoc& document, ExportFrames& frames) {
 
 // The last frame that was written stays the current one.
 void Export(TUIDoc& document, PlugInRecord& format) {
-    document.ForgetUndo();
     CAnimController& time = *document.animController;
     ExportFrames frames;
     {
@@ -107,6 +107,7 @@ void Export(TUIDoc& document, PlugInRecord& format) {
     }
     if (!ChooseObjects(document, frames)) return;
 
+    document.ForgetUndo();
     SetExportFrameRange(frames);
     SetExportMode(ExportMode::None);
     for (int frame = frames.first; frame <= frames.last && GetExportMode() != ExportMode::Scene; ++frame) {

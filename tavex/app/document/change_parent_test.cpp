@@ -31,7 +31,7 @@ struct ChangeParent : OpenProgram {
     }
 
     std::vector<uint32_t> Picture() {
-        document->SelectActor(document->mainCamera, false);
+        document->SelectActor(document->mainCamera);
         Do(cmdEvaluateRedraw);
         CGWorldBuffer& view = *document->drawingBuffer;
         std::vector<uint32_t> pixels;
@@ -242,7 +242,7 @@ TEST_F(ChangeParent, KeepsNames) {
 
 TEST_F(ChangeParent, WhatWasDeletedDoesNotComeBack) {
     for (const char* name : {"LIGHT1", "LEFT_CAMERA", "GROUND"}) {
-        document->SelectActor(Find(name), false);
+        document->SelectActor(Find(name));
         document->DeleteCurrentActor(false);
     }
     SaveAndOpen();

@@ -19,7 +19,6 @@
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/support/centred_alerts.h"
@@ -78,15 +77,6 @@ void JoinAnimations(CAnimController& time, int framesBefore) {
     if (added == framesBefore) return;
     if (added < framesBefore) time.SetFrameCount(framesBefore, false, false);
     time.SetCurrentFrame(float(std::min(added, framesBefore) - 1), true, true);
-}
-
-// The figure that was being worked on is that of the chosen part, or of the part that the camera stays with, or else
-// the one that was named before the chosen element. Older files name none: the last one that is no clothing. The camera
-// of a scene that is added stays out of it.
-figure* FigureAtWork(const TUIDoc& scene) {
-    if (scene.currentActor && scene.currentActor->figure) return scene.currentActor->figure;
-    const actor* cameraPlace = scene.currentCamera && !gImportingScene ? scene.currentCamera->parent : nullptr;
-    return cameraPlace && cameraPlace->figure ? cameraPlace->figure : WearerOf(scene.currentFigure);
 }
 
 }  // namespace
@@ -190,7 +180,7 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
     if (gImportingScene) JoinAnimations(*animController, framesBefore);
     RestoreSceneGlobals();
     if (isRead && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
-    SetCurrentFigure(FigureAtWork(*this));
+    FindFigureAtWork(gImportingScene);
     RebuildFigurePopup();
     animController->SetCurrentFrame(animController->CurrentFrame(), false, true);
     return isRead;

@@ -23,7 +23,6 @@
 #include "tavex/ui/support/pascal_strings.h"
 
 CTask* gPendingUndoTask = nullptr;
-ObjectRef<actor> gLastBodyPart;
 bool gRedrawPending = false;
 bool gLightRedrawPending = false;
 
@@ -81,7 +80,6 @@ void TUIDoc::RememberHierarchyPlace() const {
 }
 
 void TUIDoc::RestoreSceneGlobals() {
-    gCurrentActor = currentActor;
     gCurrentAnimController = animController.get();
 }
 
@@ -120,7 +118,6 @@ bool TUIDoc::Close(bool quitting) {
     gGopher = gApplication;
     gTavex->SetCurrentDocument(nullptr);
     gPendingUndoTask = nullptr;
-    gLastBodyPart = nullptr;
     gRedrawPending = gLightRedrawPending = false;
     return CDocument::Close(quitting);
 }

@@ -25,6 +25,12 @@ int TUIDocListener::Notify(CUniverse* scene, int code) {
     return CSceneListener::Notify(scene, code);
 }
 
+void TUIDocListener::OnSelection(CUniverse* scene, const SelectionChange& change) {
+    if (!listeningDocument) return;
+    listeningDocument->ShowSelection(change);
+    CSceneListener::OnSelection(scene, change);
+}
+
 int TUIDocListener::OnFigure(figure* sender, int code) {
     if (!listeningDocument) return 0;
     switch (code) {

@@ -29,10 +29,9 @@ void TUIDoc::ReplacePart() {
 
     actor* const part = gCurrentActor;
     NoteAlertCentered(kPropIsDeleted);
-    SelectActor(prop, false);
+    SelectActor(prop);
     DeleteCurrentActor(false);
-    SelectActor(part, false);
-    SyncToCurrentActor();
+    SelectActor(part);
     FinishChange(*this);
 }
 

@@ -21,15 +21,6 @@
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/command_numbers.h"
 
-namespace {
-
-// What counts as the body part to come back to from cameras and lights.
-bool IsBodyPart(const actor* object) {
-    return object && !object->IsKindOf(kCameraType) && !object->IsKindOf(kLightType) && !object->HasBaseName("BODY");
-}
-
-}  // namespace
-
 void TUIDoc::AddActorFirst(actor* object, bool listInMenu, bool toCurrentFigure) {
     CUniverse::AddActorFirst(object, listInMenu, toCurrentFigure);
     if (listInMenu) AddActorMenuEntry(object->displayName, object);
@@ -67,81 +58,58 @@ void TUIDoc::RebuildFigurePopup() {
     RebuildActorMenu();
 }
 
-bool TUIDoc::NewFigure() {
-    if (!CUniverse::NewFigure()) return false;
-    RebuildFigurePopup();
-    return true;
-}
-
 void TUIDoc::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (reason == kPopupChosen && provider == figurePopup) {
-        // After a camera, a light or a prop it goes on with the part before them.
-        const actor* before = currentActor && currentActor->figure ? currentActor.Get() : gLastBodyPart.Get();
-        const std::string part = before && before->figure ? before->internalName : "";
-        SetCurrentFigure(static_cast<figure*>(figurePopup->ChosenObject()));
-        figurePopup->SelectObject(currentFigure.Get());
-        SelectActor(CounterpartOf(part), true);
-        SyncToCurrentActor();
-        RebuildActorMenu();
+        // Also after a camera, a light or a prop, which would stay chosen, it goes on with a part.
+        if (const auto* person = static_cast<figure*>(figurePopup->ChosenObject())) SelectActor(PartAsBefore(*person));
     } else if (reason == kPopupChosen && provider == actorPopup) {
-        SelectActorFromPopup(true);
+        SelectActorFromPopup();
     }
     CDocument::ProviderChanged(provider, reason, info);
 }
 
-void TUIDoc::SelectActorFromPopup(bool redraw) {
-    auto* chosen = static_cast<actor*>(actorPopup ? actorPopup->ChosenObject() : nullptr);
-    if (!chosen) return;
-    SelectActor(chosen, redraw);
-    SyncToCurrentActor();
+void TUIDoc::SelectActorFromPopup() {
+    if (auto* chosen = static_cast<actor*>(actorPopup ? actorPopup->ChosenObject() : nullptr)) SelectActor(chosen);
 }
 
-void TUIDoc::SelectActor(actor* object, bool redraw) {
-    if (object == currentActor && object == gCurrentActor) return;
-    actor* const before = gCurrentActor;
-    CUniverse::SelectActor(object, redraw);
-    gCurrentActor = object;
-    firstReceiver = mainView;
-    if (!object) {
-        if (actorPopup) actorPopup->SelectObject(nullptr);
-        gTavex->DoCommand(cmdShowParameters);
-        return;
-    }
+namespace {
 
-    if (IsBodyPart(object)) {
-        gLastBodyPart = object;
-    } else if (IsBodyPart(before)) {
-        gLastBodyPart = before;
-    }
-    if (object->IsKindOf(kLightType)) {
-        auto* lamp = static_cast<light*>(object);
+// A light shows where it stands while it is chosen.
+void ShowLamps(TUIDoc& document, actor* before) {
+    if (auto* lamp = dynamic_cast<light*>(document.currentActor.Get())) {
         lamp->SetVisible(true);
-        UpdateActor(lamp);
+        document.UpdateActor(lamp);
         gLightRedrawPending = true;
     }
-    if (!display.lightDisplay && before && before->IsKindOf(kLightType) &&
-        static_cast<light*>(before)->lightType == kInfiniteLight)
-        before->SetVisible(false);
-
-    object->CurrentChannel();
-    // A selected camera is the one that the view looks through, and all but one are off.
-    if (object->IsKindOf(kCameraType) && object->HasFlag(kActorOff)) ShowCamera(static_cast<camera*>(object));
-    if (actorPopup) actorPopup->SelectObject(object);
-    if (hierarchyWindow) hierarchyWindow->SelectObject(object);
-    gTavex->DoCommand(cmdShowParameters);
-    if (gAnimPalette) gAnimPalette->Refresh();
-    if (!redraw) return;
-    gRedrawPending = true;
-    if (gBatchUpdate) return;
-    // Wherever it was chosen: what comes next is meant for its figure, and the tools are for it.
-    GoToFigureOfActor();
-    SyncToCurrentActor();
+    const auto* lamp = dynamic_cast<light*>(before);
+    if (!document.display.lightDisplay && lamp && lamp->lightType == kInfiniteLight) before->SetVisible(false);
 }
 
-void TUIDoc::GoToFigureOfActor() {
-    if (!currentActor || !currentActor->figure || currentActor->figure == currentFigure) return;
-    SetCurrentFigure(currentActor->figure);
-    RebuildFigurePopup();
+}  // namespace
+
+// While many changes are made at once the lists wait for whoever makes them.
+void TUIDoc::ShowSelection(const SelectionChange& change) {
+    actor* const object = currentActor;
+    if (object != change.before) {
+        firstReceiver = mainView;
+        ShowLamps(*this, change.before);
+        if (object) object->CurrentChannel();
+        // A selected camera is the one that the view looks through, and all but one are off.
+        auto* const view = dynamic_cast<camera*>(object);
+        if (view && view->HasFlag(kActorOff)) ShowCamera(view);
+    }
+    if (change.isOtherFigure && !gBatchUpdate) {
+        RebuildFigurePopup();
+    } else if (object != change.before) {
+        if (actorPopup) actorPopup->SelectObject(object);
+        gTavex->DoCommand(cmdShowParameters);
+    }
+    if (object != change.before || change.isOtherFigure) {
+        if (hierarchyWindow && object) hierarchyWindow->SelectObject(object);
+        if (gAnimPalette) gAnimPalette->Refresh();
+        gRedrawPending = true;
+    }
+    if (change.tools == Tools::Follow && !gBatchUpdate) SyncToCurrentActor();
 }
 
 void TUIDoc::RefreshViews(bool force) {

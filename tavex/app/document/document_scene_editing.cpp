@@ -8,13 +8,10 @@
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
-#include "tavex/app/shell/waiting_requests.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
-#include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
@@ -22,7 +19,6 @@
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/geometry/geometry_store.h"
-#include "tavex/scene/geometry/mesh_measures.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
@@ -123,11 +119,6 @@ void LeaveClothes(figure& object) {
     for (figure* worn : WornOver(object)) worn->ConformTo(wearer);
 }
 
-actor* DefaultPart(const figure* object) {
-    if (!object) return nullptr;
-    return object->defaultPick ? object->defaultPick.Get() : object->PartNamed("chest");
-}
-
 void PressButtonOfLight(const actor& lamp) {
     for (int i = 0; i < 3; ++i)
         if (lamp.HasBaseName("LIGHT" + std::to_string(i + 1))) gModes->DoCommand(cmdLight1Button + i);
@@ -144,8 +135,10 @@ void GiveNumberedName(actor& prop) {
 }  // namespace
 
 int TUIDoc::SyncToCurrentActor() {
-    actor* object = gCurrentActor;
-    if (!object) return 0;
+    static bool isTurning = false;  // the button of a light chooses it
+    actor* object = currentActor;
+    if (!object || isTurning) return 0;
+    const Restoring turning(isTurning, true);
 
     int mode = object->HasBaseName("BODY") ? kBodyMode : kActorMode;
     if (object->IsKindOf(kLightType)) mode = kLightMode;
@@ -153,11 +146,6 @@ int TUIDoc::SyncToCurrentActor() {
     if (mode != gCurrentMode && gModes) gModes->SetMode(mode);
     if (mode == kLightMode && gModes) PressButtonOfLight(*object);
     return mode;
-}
-
-actor* TUIDoc::CounterpartOf(std::string_view name) const {
-    actor* const found = name.empty() ? nullptr : FindActor(name);
-    return found && (!found->figure || found->figure == currentFigure) ? found : DefaultPart(currentFigure);
 }
 
 // There has to be a camera to look through, and nothing brings the ground back.
@@ -190,34 +178,32 @@ void TUIDoc::DeleteCurrentActor(bool ask) {
         gTavex->CloseGraphWindowsOfActor();
     }
     RebuildActorMenu();
-    actor* const next = gCurrentMode == kActorMode ? DefaultPart(currentFigure) : nullptr;
-    SelectActor(next ? next : static_cast<actor*>(currentCamera), false);
-    SyncToCurrentActor();
-    gLastBodyPart = DefaultPart(currentFigure);
+    ForgetLastBodyPart();
+    actor* const next = gCurrentMode == kActorMode ? LastBodyPart() : nullptr;
+    SelectActor(next ? next : static_cast<actor*>(currentCamera));
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
 }
 
-void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
+void TUIDoc::DeleteCurrentFigure(FigureDeletion how) {
     if (!currentFigure) return;
-    const std::vector<figure*> leaving = dontAsk ? std::vector{currentFigure.Get()} : WithClothes(*currentFigure);
+    const bool isByUser = how == FigureDeletion::ByUser;
+    const std::vector<figure*> leaving = isByUser ? WithClothes(*currentFigure) : std::vector{currentFigure.Get()};
     const ObjectRef<figure> wearer(WearerOf(currentFigure));
     const Deleted what = leaving.size() > 1 ? Deleted::Dressed : Deleted::Here;
-    if (!dontAsk && !AskToDelete(currentFigure->displayName, what)) return;
+    if (isByUser && !AskToDelete(currentFigure->displayName, what)) return;
 
     ForgetUndo();
-    const std::string part = gCurrentActor && gCurrentActor == gLastBodyPart ? gCurrentActor->internalName : "";
+    if (currentActor != LastBodyPart()) ForgetLastBodyPart();
     const bool followed = currentCamera && currentCamera->target;
     {
         const Restoring quiet(gBatchUpdate, true);
         InvalidateCaches();
-        SelectActor(nullptr, false);
         for (figure* object : std::views::reverse(leaving)) {  // clothes first: what hangs on them stays in its place
-            SetCurrentFigure(object);
-            gTavex->CloseGraphWindowsOfFigure();
-            LeaveCarried(*this, *object, !dontAsk);
+            gTavex->CloseGraphWindowsOfFigure(*object);
+            LeaveCarried(*this, *object, isByUser);
             LeaveClothes(*object);
-            SetCurrentFigure(nullptr);
+            if (object == currentFigure) SetCurrentFigure(nullptr);
             delete object;
         }
         figure* next = FigureNext(*this, wearer);
@@ -226,9 +212,8 @@ void TUIDoc::DeleteCurrentFigure(bool dontAsk) {
     }
     followed && !currentFigure ? ShowCamera(mainCamera) : FollowCurrentFigure();
     RebuildFigurePopup();
-    gLastBodyPart = CounterpartOf(part);
-    SelectActor(gLastBodyPart ? gLastBodyPart.Get() : static_cast<actor*>(currentCamera), false);
-    SyncToCurrentActor();
+    actor* const next = LastBodyPart();
+    SelectActor(next ? next : static_cast<actor*>(currentCamera));
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
 }
@@ -244,7 +229,7 @@ void TUIDoc::ChangeParent(actor& child, actor* parent, bool bends) {
                              .rename = AskUniqueActorName});
     if (child.figure && child.figure->root == &child) FigureTakeClothesAlong(child.figure);
     RebuildActorMenu();
-    GoToFigureOfActor();
+    SelectActor(currentActor, Tools::Stay);  // it may belong to another figure now
     FinishChange(*this);
 }
 
@@ -269,84 +254,10 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
     made->SetFlag(kActorCustomMaterial, true);
     UpdateActor(made);
     RebuildActorMenu();
-    SelectActor(made, false);
-    SyncToCurrentActor();
+    SelectActor(made);
     DoCommand(cmdSceneChanged);
     DoCommand(cmdEvaluateRedraw);
     return made;
-}
-
-// A look at everything from all sides, until the mouse is pressed. The mouse steers; Control brings nearer, the space
-// bar holds still.
-void TUIDoc::OrbitCamera() {
-    BoundingBox box;
-    InitBounds(&box);
-    const auto extend = [&](actor* object) {
-        if (!object->HasBaseName("GROUND") && !object->HasFlag(kActorOff)) object->ExtendBounds(&box);
-    };
-    actors.ForEach(extend);
-    ForEachShownFigure([&](figure* object) { object->actors.ForEach(extend); });
-    if (!mainCamera || box.IsEmpty()) return;
-
-    DoCommand(cmdMainCamera);
-    SceneState whole(*this);
-    mainCamera->SetStatic(true);
-    const auto set = [this](int id, float value) {
-        if (CChannel* channel = mainCamera->FindChannelById(id)) channel->SetValue(value);
-    };
-    set(kFocalId, 25.4f);  // changes the scale, too
-    for (int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId}) set(id, 1);
-    mainCamera->UpdateTransforms();
-
-    // All of it stays in the picture from every side, with room around it.
-    const Vector3 middle = {0, (box.minimum.y + box.maximum.y) / 2, 0};
-    float reach = 0;
-    for (int axis : {0, 1, 2}) reach = std::max({reach, std::abs(box.minimum[axis]), std::abs(box.maximum[axis])});
-    constexpr float kRoom = 1.2f * 1.2f, kFartherBack = 0.2f;
-    const float eyeDistance = Length(mainCamera->EyePoint() - mainCamera->WorldMatrix().Translation());
-    const float width = 2 * float(std::tan(DegreesToRadians(mainCamera->FieldOfView() / 2)));  // one step away
-    const float fitting = kRoom * reach / std::min(width, width / mainCamera->aspectFactor);
-    float distance = fitting + kFartherBack, turn = 0, height = 30;
-
-    constexpr float kDegreesPerTick = 1.5f;  // by the clock, however fast the scene is drawn
-    Point before;
-    GetMouse(&before);
-    EventRecord event;
-    constexpr int16_t kInputEvents = 62;
-    const Restoring fast(gAnimationPlaying, true);
-    uint32_t lastTick = TickCount();
-    while (!EventAvail(mDownMask, &event) && !AreRequestsWaiting()) {
-        WaitNextEvent(0, &event, 1, nullptr);
-        const uint32_t ticks = TickCount() - std::exchange(lastTick, TickCount());
-        Point now;
-        GetMouse(&now);
-        const float across = float(now.h - before.h), down = float(now.v - before.v);
-        before = now;
-        if (IsKeyHeld(kKeyControl)) {
-            distance = std::max(0.05f, distance + 0.02f * (std::abs(across) > std::abs(down) ? across : down));
-        } else {
-            turn += across / 2;
-            height = std::clamp(height - down / 2, -89.0f, 89.0f);
-        }
-        FlushEvents(keyDownMask | keyUpMask | autoKeyMask, 0);
-        if (!IsKeyHeld(kKeySpace)) turn -= kDegreesPerTick * float(ticks);
-
-        // Upright, whatever the order of the camera's own rotations.
-        Matrix4 rotation;
-        MatrixFromAngles(DegreesToRadians(-height), DegreesToRadians(-turn), 0, {0, 1, 2}, rotation);
-        Vector3 angles;
-        MatrixToAngles(rotation, angles, mainCamera->RotationOrder().order, mainCamera->rotationAngles);
-        for (int axis = 0; axis < 3; ++axis) set(kRotateXId + axis, angles[axis]);
-        mainCamera->UpdateTransforms();
-        const Vector3 away = MatrixTransformDirection({0, 0, 1}, mainCamera->WorldMatrix());
-        const Vector3 place = middle + away * (distance - eyeDistance);
-        for (int axis = 0; axis < 3; ++axis) set(kTranslateXId + axis, place[axis]);
-        mainCamera->UpdateTransforms();
-        DoCommand(cmdRedraw);
-    }
-    FlushEvents(kInputEvents, 0);
-    whole.PutBack();
-    mainCamera->UpdateTransforms();
 }
 
 std::optional<KeptGeometry> TUIDoc::AskFigureSaveOptions(const figure& object) {

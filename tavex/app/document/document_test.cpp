@@ -190,7 +190,7 @@ TEST_F(Document, TheCameraOfABodyPartStaysWithTheFigureAtWork) {
     // Reading makes each figure of the file the current one in turn; the last of them was not at work.
     document->SetCurrentFigure(document->figures.GetFirst());
     for (const char* chosen : {"LIGHT1", "BODY", "head"}) {
-        document->SelectActor(document->FindActor(chosen), true);
+        document->SelectActor(document->FindActor(chosen));
         ASSERT_TRUE(document->WriteFile(folder.Windows("both.tv3").c_str()));
         ASSERT_TRUE(document->ReadSceneFile(folder.Windows("both.tv3")));
         EXPECT_TRUE(document->currentActor->HasBaseName(chosen)) << document->currentActor->internalName;
@@ -210,7 +210,7 @@ TEST_F(Document, OpensWithTheWearerAtWorkAndNotWithTheClothing) {
     Do(cmdAddScene);
     ASSERT_NE(document->currentFigure, wearer);
     document->currentFigure->ConformTo(wearer);
-    document->SelectActor(document->FindActor("LIGHT1"), true);
+    document->SelectActor(document->FindActor("LIGHT1"));
     ASSERT_TRUE(document->WriteFile(folder.Windows("dressed.tv3").c_str()));
     ASSERT_TRUE(document->ReadSceneFile(folder.Windows("dressed.tv3")));
     EXPECT_FALSE(document->currentFigure->flags & kFigureConforming);
@@ -219,9 +219,9 @@ TEST_F(Document, OpensWithTheWearerAtWorkAndNotWithTheClothing) {
     Do(cmdAddScene);
     for (const int place : {1, 3}) {
         document->SetCurrentFigure(document->figures.GetAt(place));
-        document->SelectActor(document->mainCamera, true);
+        document->SelectActor(document->mainCamera);
         ASSERT_TRUE(document->WriteFile(folder.Windows("several.tv3").c_str()));
-        while (document->figures.GetCount()) document->DeleteCurrentFigure(true);
+        while (document->figures.GetCount()) document->DeleteCurrentFigure(FigureDeletion::AsItCame);
         ASSERT_TRUE(document->ReadSceneFile(folder.Windows("several.tv3")));
         EXPECT_EQ(document->figures.IndexOf(document->currentFigure), place);
     }
@@ -286,12 +286,12 @@ TEST_F(Document, AsksBeforeItReplacesTheWorkOfOthers) {
 }
 
 TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
-    document->SelectActor(Part("lHand"), true);
-    document->SelectActor(document->currentCamera.Get(), true);
+    document->SelectActor(Part("lHand"));
+    document->SelectActor(document->currentCamera.Get());
     EXPECT_EQ(gLastBodyPart, Part("lHand"));
-    document->SelectActor(Part("BODY"), true);
+    document->SelectActor(Part("BODY"));
     EXPECT_EQ(gLastBodyPart, Part("lHand"));
     EXPECT_EQ(gCurrentActor, Part("BODY"));
-    document->SelectActor(nullptr, true);
+    document->SelectActor(nullptr);
     EXPECT_EQ(document->currentActor, nullptr);
 }

@@ -54,8 +54,8 @@ void TUIDoc::Exchange(SceneChange& change) {
     change.Exchange();
     RebuildActorMenu();
     const bool isChosenGone = gCurrentActor && !gCurrentActor->figure && !actors.Contains(gCurrentActor);
-    if (isChosenGone || (eye != currentCamera && gCurrentMode == kCameraMode)) SelectActor(currentCamera, false);
-    GoToFigureOfActor();
+    if (isChosenGone || (eye != currentCamera && gCurrentMode == kCameraMode)) SelectActor(currentCamera);
+    SelectActor(currentActor, Tools::Stay);  // it may be another figure's again
     if (eye != currentCamera) UpdateWindowTitle();
     if (gModes) gModes->RefreshDialValues();
     DoCommand(cmdSceneChanged);

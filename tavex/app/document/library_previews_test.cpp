@@ -48,7 +48,7 @@ TEST_F(LibraryPreviews, ShowThePoseThatWasSaved) {
     // Nothing else is in the picture.
     actor* const part = gCurrentActor;
     Do(cmdCreateBox);
-    document->SelectActor(part, false);
+    document->SelectActor(part);
     document->display.horizon = document->display.headGuides = true;
     EXPECT_EQ(savedPicture(0), upright);
 
@@ -95,13 +95,13 @@ TEST_F(LibraryPreviews, AreLeftOutWhereTheViewShowsNothingOfTheEntry) {
 TEST_F(LibraryPreviews, ShowAPropWithoutTheHandlesThatShapeIt) {
     const host::TemporaryFolder folder;
     actor* const ball = document->AddBuiltinProp(cmdCreateBall);
-    document->SelectActor(ball, false);
+    document->SelectActor(ball);
     Do(cmdCreateMagnet);
     actor* const magnet = gCurrentActor;
     ASSERT_TRUE(IsDeformerPart(*magnet));
     magnet->SetGeometry(CopyGeomMesh(ball->geometry));
     magnet->SetForGood(kTranslateXId, 0.3f);
-    document->SelectActor(ball, false);
+    document->SelectActor(ball);
     const auto pictureWith = [&](bool handles) {
         document->ForEachActor(
             [&](actor* object) { object->SetMarked(object == ball || (IsDeformerPart(*object) && handles)); });

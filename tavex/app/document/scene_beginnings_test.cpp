@@ -29,7 +29,7 @@ TEST_F(SceneBeginnings, ANewSceneBeginsWithTheUsersOwn) {
     ASSERT_FALSE(std::filesystem::exists(preset));
     EXPECT_FALSE(document->SaveToPresetPath(3));
     SetValue("lShldr", kRotateZId, 40);
-    document->SelectActor(Part("lHand"), false);
+    document->SelectActor(Part("lHand"));
     ASSERT_TRUE(document->SaveToPresetPath(kPreferredScene));
     EXPECT_FALSE(document->file) << "it is no file of the document";
 

@@ -31,12 +31,18 @@ class SceneChange;
 class SceneState;
 struct KeptGeometry;
 
+enum class FigureDeletion {
+    ByUser,    // who is asked; its clothes go along, and what it carries stays
+    AsItCame,  // at once; its props go along, and its clothes stay
+};
+
 // Runs the scene's notifications as commands of the document, then tells the application.
 class TUIDocListener : public CSceneListener {
   public:
     explicit TUIDocListener(TUIDoc* document) : listeningDocument(document) {}
     int Notify(CUniverse* scene, int code) override;
     int OnFigure(figure* sender, int code) override;
+    void OnSelection(CUniverse* scene, const SelectionChange& change) override;
 
     void StopListening() { listeningDocument = nullptr; }
 
@@ -90,8 +96,6 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void AddActorBeforeLightsAndCameras(actor* object, bool listInMenu) override;
     void AddActorMenuEntry(std::string_view name, actor* object) override;
     void RebuildActorMenu() override;
-    void SelectActor(actor* object, bool redraw) override;
-    bool NewFigure() override;
     void RefreshViews(bool force) override;
     void GetViewRect(ViewRect* out) override;
     void SetAspect(int width, int height) override;
@@ -105,7 +109,8 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     int LoadDefaultScene(const char* path = nullptr) override;
     int LoadSceneResource(int index, const char* path = nullptr) override;
     void RebuildFigurePopup();
-    void SelectActorFromPopup(bool redraw);
+    void ShowSelection(const SelectionChange& change);
+    void SelectActorFromPopup();
     void ProviderChanged(CCollaborator* provider, int32_t reason, void* info) override;
 
     // ---- One step of undo: document_undo
@@ -182,7 +187,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
 
     // ---- Picking: document_picking
 
-    bool PickActorAt(Point point, bool skipCurrent);  // makes what it finds current
+    bool PickActorAt(Point point, Tools tools);  // makes what it finds current
     bool PickActor(Point point, actor** found, bool selectFigure);
     void BeginGroupPick();
     void EndGroupPick(bool closeEditor);
@@ -191,18 +196,14 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
 
     // ---- Editing: document_scene_editing
 
-    void GoToFigureOfActor();  // the chosen one's, which the lists then show
     int SyncToCurrentActor();  // the editing mode that it has set, or 0
-    // What is selected when the current figure has changed: the same part of this one, or an object that is no part.
-    actor* CounterpartOf(std::string_view name) const;
     bool CanBeDeleted(const actor& object) const;
     void Remove(actor* object);  // what hangs on it stays in its place
     void DeleteCurrentActor(bool ask);
-    void DeleteCurrentFigure(bool dontAsk);
+    void DeleteCurrentFigure(FigureDeletion how);
     actor* AddBuiltinProp(int kind);
     // The object stays where it is. A prop that bends takes over the joints of its parent, which can't be taken back.
     void ChangeParent(actor& child, actor* parent, bool bends);
-    void OrbitCamera();
     // Asks only about a figure that has something of the kind. Nothing: the user cancelled.
     std::optional<KeptGeometry> AskFigureSaveOptions(const figure& object);
     // Numbered files beside the program: of the cameras while one is the current actor, else of the pose.
@@ -211,6 +212,10 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool DeleteQuickSlot(int slot);
     bool QuickSlotExists(int slot) const;
     std::string QuickSlotKindName() const;
+
+    // ---- A look at everything from all sides: document_fly_around
+
+    void OrbitCamera();
 
     TUIScrollPane* scrollPane = nullptr;
     TUIPane* mainView = nullptr;
@@ -232,9 +237,8 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool wasDirtyBefore = false;
 };
 
-extern CTask* gPendingUndoTask;         // what Undo offers: the application's last task, when it is of the document
-extern ObjectRef<actor> gLastBodyPart;  // to return to from cameras and lights
-extern bool gRedrawPending;             // at the next idle turn
+extern CTask* gPendingUndoTask;  // what Undo offers: the application's last task, when it is of the document
+extern bool gRedrawPending;      // at the next idle turn
 extern bool gLightRedrawPending;
 
 // The part of the main view that an image will show, and the sizes of images.

@@ -122,7 +122,7 @@ void TUIApp::NewDocument(bool withDefaultFigure) {
         if (withDefaultFigure) {
             doc->LoadSceneResource(kNewScene);
             if (doc->currentFigure) doc->currentFigure->SwitchLegChainsOn();
-            doc->SelectActor(doc->FindActor("chest"), false);
+            doc->SelectActor(doc->FindActor("chest"));
         }
     } catch (...) {
         SetCurrentDocument(nullptr);
@@ -223,7 +223,6 @@ void TUIApp::SetCurrentDocument(TUIDoc* newDocument) {
         if (gAnimPalette && isAnother) gAnimPalette->ShowDocument(newDocument);
         return;
     }
-    gCurrentActor = nullptr;
     gCurrentAnimController = nullptr;
     if (gJointEditor) gJointEditor->CloseWindow(gJointEditor->Window());
     if (gAnimPalette) gAnimPalette->ShowDocument(nullptr);

@@ -156,9 +156,8 @@ void TUIApp::RememberPalettePlaces() const {
     if (document) document->RememberHierarchyPlace();
 }
 
-void TUIApp::CloseGraphWindowsOfFigure() {
-    CloseGraphWindows(document,
-                      [this](const actor& shown) { return shown.figure && shown.figure == document->currentFigure; });
+void TUIApp::CloseGraphWindowsOfFigure(const figure& object) {
+    CloseGraphWindows(document, [&](const actor& shown) { return shown.figure == &object; });
 }
 
 void TUIApp::CloseGraphWindowsOfActor() {

@@ -129,8 +129,7 @@ TEST_F(Application, KeysChooseNoToolThatIsGrey) {
 
 TEST_F(Application, LightModeReturnsToTheLightChosenLast) {
     actor* const second = document->FindActor("LIGHT2");
-    document->SelectActor(second, false);
-    document->SyncToCurrentActor();
+    document->SelectActor(second);
     Press(0, 0, '1');
     Press(0, 0, '4');
     EXPECT_EQ(gCurrentActor, second);
@@ -145,9 +144,9 @@ TEST_F(Application, GraphsGoWithWhatTheyShow) {
     EXPECT_EQ(gCurrentActor->displayName, "Ball_2");
     document->DoCommand(cmdGraph, true);
     ASSERT_EQ(CountGraphs(), 2);
-    document->SelectActor(Part("head"), false);
+    document->SelectActor(Part("head"));
     document->DoCommand(cmdGraph, true);
-    document->SelectActor(document->FindActor("Ball_2"), false);
+    document->SelectActor(document->FindActor("Ball_2"));
     Do(cmdRedraw);
     Do(cmdDeleteObject);
     EXPECT_EQ(CountGraphs(), 1) << "that of the head";
@@ -291,10 +290,10 @@ TEST_F(Application, AClickOnAPartGoesThroughTheZoneOfItsMagnet) {
 
 TEST_F(Application, TheMagnetOfTheSelectedPartAloneIsShown) {
     Do(cmdCreateMagnet);
-    const ObjectRef<actor> magnet = gCurrentActor;
+    const ObjectRef<actor> magnet(gCurrentActor);
     Do(cmdCurrentDeformer);
     for (const auto& [name, isShown] : {std::pair{"lHand", false}, {"chest", true}}) {
-        document->SelectActor(Part(name), true);
+        document->SelectActor(Part(name));
         gTavex->Idle();
         EXPECT_EQ(!magnet->HasFlag(kActorOff), isShown) << name;
     }
@@ -302,7 +301,7 @@ TEST_F(Application, TheMagnetOfTheSelectedPartAloneIsShown) {
 
 TEST_F(Application, TwistTurnsACameraAboutItsLineOfSight) {
     camera* const eye = document->currentCamera;
-    document->SelectActor(eye, false);
+    document->SelectActor(eye);
     const auto sight = [&] { return Normalized(MatrixTransformDirection({0, 0, 1}, eye->WorldMatrix())); };
     for (const Vector3 angles : {Vector3{0, 0, 0}, Vector3{0, 90, 0}, Vector3{-90, 0, 0}}) {
         for (int axis = 0; axis < 3; ++axis) eye->FindChannelById(kRotateXId + axis)->SetValue(angles[axis]);

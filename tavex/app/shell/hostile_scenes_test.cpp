@@ -69,7 +69,7 @@ TEST_F(HostileScenes, WrongRootsAndPathsDoNoHarm) {
     for (const std::string& text : {With("rootActor MAIN_CAMERA"), withProp("pipe.obj"), withProp("stray.obj")}) {
         Open(text);
         EXPECT_EQ(document->rootActor->internalName, "UNIVERSE");
-        if (actor* odd = document->FindActor("odd")) document->SelectActor(odd, false);
+        if (actor* odd = document->FindActor("odd")) document->SelectActor(odd);
         DrawInEveryWay();
     }
     EXPECT_FALSE(host::FileExists(folder.Windows("stray.rsr").c_str()));

@@ -62,7 +62,7 @@ class TUIApp : public CApplication, public CSizeListenerOwner {
     void UpdatePaletteMenus() const;
     void RememberPalettePlaces() const;  // in the preferences
     // Those of what is deleted, and those that show nothing any more.
-    void CloseGraphWindowsOfFigure();
+    void CloseGraphWindowsOfFigure(const figure& object);
     void CloseGraphWindowsOfActor();
 
     // ---- application_interface

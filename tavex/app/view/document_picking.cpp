@@ -72,9 +72,7 @@ bool YieldsToOthers(const actor& object) {
     return object.IsKindOf(kAnyZoneProp) || IsFloor(object);
 }
 
-bool CanBePicked(const actor* object, bool skipCurrent) {
-    const bool isLocking = gCurrentMode == kLockMode || gCurrentTool == kLockTool;
-    if (skipCurrent && object == gCurrentActor && !isLocking) return false;
+bool CanBePicked(const actor* object) {
     if (object->HasFlag(kActorHidden) || object->HasFlag(kActorOff)) return false;
     if (object->IsKindOf(kCameraType) || object->HasBaseName("UNIVERSE")) return false;
     return !object->IsKindOf(kLightType) || static_cast<const light*>(object)->lightType != kInfiniteLight;
@@ -82,19 +80,19 @@ bool CanBePicked(const actor* object, bool skipCurrent) {
 
 // What is seen at the point, shadows on the floor apart, or else the nearest of those that come close to it. The floor
 // has no such reach: beside it there is only background.
-actor* FindActorAt(CUniverse& scene, Point point, bool skipCurrent) {
+actor* FindActorAt(CUniverse& scene, Point point) {
     actor *best = nullptr, *floor = nullptr;
     const Rect pixel = {point.v, point.h, int16_t(point.v + 1), int16_t(point.h + 1)};
     for (const TVLHit& hit : HitsIn(scene, pixel, kMaterials)) {
         auto* object = reinterpret_cast<actor*>(hit.tag);
-        if (!object || hit.id == kShadow || !CanBePicked(object, skipCurrent)) continue;
+        if (!object || hit.id == kShadow || !CanBePicked(object)) continue;
         if (IsFloor(*object)) floor = object;
         if (!YieldsToOthers(*object)) best = object;
     }
     if (!best) {
         best = floor;
         const auto test = [&](actor* object) {
-            if (!object->geometry || IsFloor(*object) || !CanBePicked(object, skipCurrent)) return;
+            if (!object->geometry || IsFloor(*object) || !CanBePicked(object)) return;
             if (!IsInReach(*object, point)) return;
             const auto rank = [&](actor& each) { return std::pair(YieldsToOthers(each), PickDistance(each, point)); };
             if (!best || rank(*object) < rank(*best)) best = object;
@@ -104,14 +102,6 @@ actor* FindActorAt(CUniverse& scene, Point point, bool skipCurrent) {
     }
     actor* hand = best && scene.handLockOn ? best->HandAncestor() : nullptr;
     return hand ? hand : best;
-}
-
-void SelectWithFigure(TUIDoc& document, actor* object, bool redraw) {
-    if (object->figure && object->figure != document.currentFigure) {
-        document.SetCurrentFigure(object->figure);
-        document.RebuildFigurePopup();
-    }
-    document.SelectActor(object, redraw);
 }
 
 // In the port's coordinates, until the button is released.
@@ -205,14 +195,14 @@ class ColourTarget {
 }  // namespace
 
 bool TUIDoc::PickActor(Point point, actor** found, bool selectFigure) {
-    *found = FindActorAt(*this, point, false);
-    if (*found && selectFigure && (*found)->figure) SetCurrentFigure((*found)->figure);
+    *found = FindActorAt(*this, point);
+    if (*found && selectFigure && (*found)->figure) SetCurrentFigure((*found)->figure, Tools::Stay);
     return *found;
 }
 
-bool TUIDoc::PickActorAt(Point point, bool skipCurrent) {
-    actor* found = FindActorAt(*this, point, skipCurrent);
-    if (found) SelectWithFigure(*this, found, skipCurrent);
+bool TUIDoc::PickActorAt(Point point, Tools tools) {
+    actor* found = FindActorAt(*this, point);
+    if (found) SelectActor(found, tools);
     return found;
 }
 
@@ -256,7 +246,7 @@ bool TUIDoc::GroupPickRect(const EventRecord& event, Point point) {
         group.owner->SetChangedForDisplay(true);
         DoCommand(cmdSceneChanged);
     }
-    if (other && !changed) SelectWithFigure(*this, other, true);
+    if (other && !changed) SelectActor(other);
     DoCommand(cmdRedraw);
     return true;
 }

@@ -31,7 +31,7 @@ struct DocumentPicking : OpenProgram {
     // Makes a group of the part's first polygon, to pick others into it.
     void StartGroupOf(actor* part) {
         GeomAddElementToGroup(part->geometry, "mine", 0);
-        document->SelectActor(part, false);
+        document->SelectActor(part);
         strcpy(document->group.name, "mine");
         document->BeginGroupPick();
     }
@@ -101,12 +101,12 @@ TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
     actor* box = gCurrentActor;
     box->FindChannelById(kTranslateZId)->SetValue(0.3f);
     Do(cmdEvaluateRedraw);
-    document->SelectActor(chest, false);
+    document->SelectActor(chest);
     document->BeginGroupPick();
     const Point onBox = {int16_t(box->screenCentre.y), int16_t(box->screenCentre.x)};
     EXPECT_TRUE(document->GroupPickRect({}, onBox));
     EXPECT_EQ(gCurrentActor, box);
-    document->SelectActor(chest, false);
+    document->SelectActor(chest);
     document->BeginGroupPick();
 
     document->DoCommand(cmdProjectTexture);

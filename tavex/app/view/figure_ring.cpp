@@ -2,13 +2,13 @@
 
 #include "tavex/base/vlcore/pixel_blend.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/universe/universe.h"
+#include "tavex/scene/figure/figure.h"
 
-std::optional<FigureRing> FindFigureRing(const CUniverse& scene) {
-    if (!scene.currentFigure) return std::nullopt;
+std::optional<FigureRing> FindFigureRing(const figure* person) {
+    if (!person) return std::nullopt;
     constexpr float kFar = 1e6f;
     float left = kFar, right = -kFar, top = kFar, bottom = -kFar;
-    for (const actor* part : scene.currentFigure->actors) {
+    for (const actor* part : person->actors) {
         if (!part->geometry) continue;
         left = std::min(left, part->screenBox[0]);
         right = std::max(right, part->screenBox[1]);

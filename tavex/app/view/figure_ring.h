@@ -1,4 +1,4 @@
-// The circle around the current figure, as it was drawn last. A click on it takes the figure as a whole.
+// The circle around a figure, as it was drawn last. A click on it takes the figure as a whole.
 #pragma once
 
 #include <optional>
@@ -6,7 +6,7 @@
 #include "macshim/toolbox_types.h"
 #include "tavex/base/vlcore/PublicAPI/pixel_map.h"
 
-class CUniverse;
+class figure;
 
 struct FigureRing {
     float x, y, radius;  // in pixels of the view
@@ -15,4 +15,4 @@ struct FigureRing {
     void Draw(const TVLPixelMap& picture, uint32_t colour) const;
 };
 
-std::optional<FigureRing> FindFigureRing(const CUniverse& scene);
+std::optional<FigureRing> FindFigureRing(const figure* person);

@@ -167,15 +167,12 @@ void TUIPane::DrawHover() {
     if (!gPreferences.hiliteBodyPart || !object || object == gCurrentActor || gAnimationPlaying || gCustomRendered ||
         !object->geometry)
         return;
-    const ObjectRef<actor> current = gCurrentActor;
-    gCurrentActor = object;
     {
         const Restoring overlay(gOverlayDraw, true);
         object->SetChangedForDisplay(true);
         object->Draw(gViewMatrix);
     }
     object->SetChangedForDisplay(true);
-    gCurrentActor = current;
 }
 
 void TUIPane::DrawFigureRing() {
@@ -184,7 +181,7 @@ void TUIPane::DrawFigureRing() {
     const actor* body = BodyOf(document);
     if (!gInterfaceManager || !body || (hoverActor != body && gCurrentActor != body)) return;
     const TVLPixelMap* picture = document.drawingBuffer->LockPixelMap();
-    const std::optional<FigureRing> ring = FindFigureRing(document);
+    const std::optional<FigureRing> ring = FindFigureRing(document.currentFigure);
     if (ring && picture) ring->Draw(*picture, hoverActor == body ? kHovered : kChosen);
 }
 
@@ -248,7 +245,7 @@ actor* TUIPane::PickActor(Point where, bool allowRing) {
     actor* found = nullptr;
     if (document->PickActor(where, &found, false) && !found->HasBaseName("GROUND"))
         return found == BodyOf(*document) && !allowRing ? nullptr : found;
-    const std::optional<FigureRing> ring = allowRing ? FindFigureRing(*document) : std::nullopt;
+    const std::optional<FigureRing> ring = allowRing ? FindFigureRing(document->currentFigure) : std::nullopt;
     return ring && ring->IsAt(where) ? BodyOf(*document) : found;
 }
 
@@ -277,11 +274,8 @@ void TUIPane::TrackMouse(CMouseTask* task, Point start, const Rect& pin) {
 void TUIPane::TrackCurrentCamera(CMouseTask* task, Point start) {
     TUIDoc* document = Document();
     if (!document->currentCamera) return;
-    const ObjectRef<actor> before = gCurrentActor;
     document->DoCommand(cmdBeginCameraDrag);
-    gCurrentActor = document->currentCamera;
-    TrackMouse(task, start, kAnywhere);
-    gCurrentActor = before;
+    TrackMouse(Holding(*document->currentCamera, task), start, kAnywhere);
     document->DoCommand(cmdEndCameraDrag);
     document->DoCommand(cmdRedraw);
 }
@@ -308,8 +302,7 @@ void TUIPane::FollowClickedObject(Point where) {
     actor* const found = PickActor(where, true);
     const bool isBody = found == BodyOf(*document), keepsProp = gCurrentActor && gCurrentActor->IsKindOf(kAnyProp);
     if (!found || (isBody && keepsProp)) return;
-    isBody ? document->SelectActor(found, false) : void(document->PickActorAt(where, false));
-    document->SyncToCurrentActor();
+    isBody ? document->SelectActor(found) : void(document->PickActorAt(where, Tools::Follow));
 }
 
 void TUIPane::DragWithTool(Point where, bool changeMode) {
@@ -317,34 +310,22 @@ void TUIPane::DragWithTool(Point where, bool changeMode) {
     if (changeMode && gInterfaceManager && gInterfaceManager->Settings().overlayShown) {
         FollowClickedObject(where);
     } else if (changeMode && gCurrentMode == kBodyMode) {
-        const actor* hit = PickActor(where, true);
-        if (hit && hit->figure && hit->figure != document->currentFigure) {
-            document->SetCurrentFigure(hit->figure);
-            document->RebuildFigurePopup();
-        }
-        if (actor* body = BodyOf(*document)) document->SelectActor(body, false);
+        const actor* const hit = PickActor(where, true);
+        const figure* const person = hit && hit->figure ? hit->figure : document->currentFigure.Get();
+        if (person && person->root) document->SelectActor(person->root, Tools::Stay);
     } else if (changeMode && gCurrentMode == kActorMode) {
-        document->PickActorAt(where, false);
+        document->PickActorAt(where, Tools::Stay);
     }
     if (!gCurrentActor) return;
 
     if (IsHairOnHead(*gCurrentActor) && gCurrentTool != kScaleTool && gCurrentTool != kTaperTool)
-        document->SelectActor(gCurrentActor->parent, false);
+        document->SelectActor(gCurrentActor->parent, Tools::Stay);
 
     // Clothing takes its pose from the body under it.
-    const ObjectRef<actor> chosen = gCurrentActor;
-    const ObjectRef<figure> chosenFigure = document->currentFigure;
-    if (chosen->conformingTarget) {
-        gCurrentActor = chosen->conformingTarget;
-        if (gCurrentActor->figure) document->currentFigure = gCurrentActor->figure;
-    }
-    document->currentActor = gCurrentActor;
-    if (CMouseTask* task = TaskFor(*gCurrentActor)) TrackMouse(task, where, kAnywhere);
-    gCurrentActor = chosen;
-    document->currentActor = chosen;
-    document->currentFigure = chosenFigure;
+    actor& held = gCurrentActor->conformingTarget ? *gCurrentActor->conformingTarget : *gCurrentActor;
+    if (CMouseTask* task = TaskFor(held)) TrackMouse(Holding(held, task), where, kAnywhere);
 
-    if (chosen != gClickStartActor) document->DoCommand(cmdRedraw);
+    if (gCurrentActor != gClickStartActor) document->DoCommand(cmdRedraw);
 }
 
 // A drag that begins on a tool takes the whole figure along; a click leads back to its parts.

@@ -85,7 +85,8 @@ class ToolTask : public CMouseTask {
   public:
     void BeginTracking(Point start) override {
         moved = false;
-        target = gCurrentActor;
+        target = held ? held.Get() : gCurrentActor.Get();
+        held = nullptr;
         isDragging = target && target->scene && Begin(start);
         if (!isDragging) {
             target = nullptr;
@@ -93,6 +94,7 @@ class ToolTask : public CMouseTask {
         }
         wasDragging = gAnimationPlaying;
         gAnimationPlaying = DrawsFast();
+        target->scene->onlyViewMoves = IsCamera();
     }
 
     void KeepTracking(Point& current, Point previous, Point start) override {
@@ -115,9 +117,12 @@ class ToolTask : public CMouseTask {
         if (!isDragging) return;
         isDragging = false;
         gAnimationPlaying = wasDragging;
+        if (target) target->scene->onlyViewMoves = false;
         if (target && moved) Finish();
         target = nullptr;
     }
+
+    ObjectRef<actor> held;  // by the next drag, in place of the current actor
 
   protected:
     virtual bool Begin(Point start) = 0;  // false: the target has nothing to drag
@@ -165,7 +170,7 @@ class TUITranslateMouseTask : public ToolTask {
             if (!channels[axis]) channels[axis] = target->FindChannelById(kTranslateXId + axis);
         }
         if (!channels[0] && !channels[1] && !channels[2]) return false;
-        if (target->figure) target->figure->InitBalance();
+        if (target->figure) target->figure->InitBalance(*target);
         takesLimb = target->typeCode == kBodyPartType && target->IsFreeMoving();
         if (takesLimb) return plane.Begin(*target, drag);
         return plane.Begin(scene, movesView ? MiddleOfView(scene) : Joint());
@@ -203,7 +208,7 @@ class TUITranslateMouseTask : public ToolTask {
         }
         if (target->figure) {
             target->RefreshAfterPose();
-            target->figure->Balance();
+            target->figure->Balance(*target);
         }
     }
 
@@ -340,7 +345,7 @@ class TUIScaleMouseTask : public ToolTask {
         const bool hasShape = target->geometry;
         const Vector3 centre = hasShape ? MatrixTransformPoint(target->geometryCentre, target->displayMatrix) : Joint();
         const bool isFigure = target->figure && target == target->figure->root;
-        const std::optional<FigureRing> ring = isFigure ? FindFigureRing(*target->scene) : std::nullopt;
+        const std::optional<FigureRing> ring = isFigure ? FindFigureRing(target->figure) : std::nullopt;
         middle = ring ? Vector3{ring->x, ring->y, 0} : OnScreen(centre);
 
         float longest = 0;
@@ -415,7 +420,7 @@ class TUIDynamicsMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         if (!plane.Begin(*target, drag)) return false;
-        if (target->figure) target->figure->InitBalance();
+        if (target->figure) target->figure->InitBalance(*target);
         return true;
     }
 
@@ -425,11 +430,11 @@ class TUIDynamicsMouseTask : public ToolTask {
         Vector3 way = inDepth ? plane.TowardsViewer() * (float(current.v - previous.v) * plane.PixelSize())
                               : plane.Way(previous, current);
         drag.Follow(way * gToolSensitivities.dynamics, inDepth ? Vector3{} : plane.TowardsViewer(), plane.Eye());
-        if (target->figure) target->figure->Balance();
+        if (target->figure) target->figure->Balance(*target);
     }
 
     void Finish() override {
-        target->scene->Notify(1071);
+        target->scene->Notify(cmdEndPointDragged);
         target->scene->Notify(cmdBodyPartMoved);
     }
 
@@ -501,6 +506,11 @@ CMouseTask* DynamicsTask() {
 }
 CMouseTask* ParameterTask() {
     return Only<TUIParmMouseTask>();
+}
+
+CMouseTask* Holding(actor& object, CMouseTask* task) {
+    if (auto* tool = dynamic_cast<ToolTask*>(task)) tool->held = &object;
+    return task;
 }
 
 CMouseTask* TaskOfTool(int tool) {

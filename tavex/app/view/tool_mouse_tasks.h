@@ -1,8 +1,10 @@
-// What the tools do while the mouse is dragged in the view. Each tool drags channels of the current actor; every drag
-// is made undoable by whoever starts it.
+// What the tools do while the mouse is dragged in the view. Each tool drags channels of the current actor, or of what
+// it is told to hold.
 #pragma once
 
 #include "classlib/bureaucrat.h"
+
+class actor;
 
 // Numbers of gCurrentTool.
 enum Tool : int32_t {
@@ -27,6 +29,9 @@ CMouseTask* TaperTask();
 CMouseTask* TwistTask();
 CMouseTask* DynamicsTask();   // pulls the end of a body part, and the parts above it follow
 CMouseTask* ParameterTask();  // turns the parameter dial that is selected in the mode palette
+
+// The next drag moves this, whatever is chosen.
+CMouseTask* Holding(actor& object, CMouseTask* task);
 
 // What the tool drags with; null for tools that only click.
 CMouseTask* TaskOfTool(int tool);

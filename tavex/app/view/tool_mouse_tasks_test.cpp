@@ -18,7 +18,7 @@ class ToolTasks : public testing::Test {
         scene.mainCamera = scene.currentCamera = eye;
         person.body->displayOn = false;  // nothing has to be drawn here
         scene.SetViewRect(0, 0, 400, 400);
-        scene.UpdateAll(true, true, true);
+        scene.UpdateAll();
         eye->RenderView();
     }
 
@@ -33,9 +33,8 @@ class ToolTasks : public testing::Test {
         DragFrom({joint.v, int16_t(joint.h + 20)}, task, target, h, v, steps);
     }
     void DragFrom(Point start, CMouseTask* task, actor* target, int h, int v, int steps = 10) {
-        gCurrentActor = target;
         Point previous = start;
-        task->BeginTracking(start);
+        Holding(*target, task)->BeginTracking(start);
         for (int i = 1; i <= steps; ++i) {
             Point now = {int16_t(start.v + v * i / steps), int16_t(start.h + h * i / steps)};
             task->KeepTracking(now, previous, start);
@@ -71,7 +70,7 @@ TEST_F(ToolTasks, ChangeTheChannelsThatTheyAreFor) {
         EXPECT_GE(Value(part, c.channel), c.from);
         EXPECT_LE(Value(part, c.channel), c.to);
         part->ResetTransformChannels(true);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
     }
 }
 
@@ -79,11 +78,11 @@ TEST_F(ToolTasks, KeepWhatIsMovedUnderTheMouseAtAnyZoom) {
     actor* part = person.Part("hip");
     for (const float zoom : {3.0f, 1.0f, 0.3f}) {
         eye->Zoom(zoom);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         eye->RenderView();
         const Point before = OnScreen(*part, part->GetOrigin());
         Drag(TranslateTask(), part, 40, 0);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         EXPECT_NEAR(OnScreen(*part, part->GetOrigin()).h - before.h, 40, 3) << zoom;
         part->ResetTransformChannels(true);
     }
@@ -94,11 +93,11 @@ TEST_F(ToolTasks, KeepTheEndOfALimbUnderTheMouseThroughAnyLens) {
     eye->FindChannelById(kRotateYId)->SetValue(90);  // the arm points towards it
     for (const float millimetres : {eye->FindChannelById(kFocalId)->GetValue(), 0.0f}) {
         eye->FindChannelById(kFocalId)->SetValue(millimetres);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         eye->RenderView();
         const Point start = OnScreen(*hand, hand->endPoint);
         DragFrom(start, DynamicsTask(), hand, 80, -40);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         const Point end = OnScreen(*hand, hand->endPoint);
         EXPECT_NEAR(end.h - start.h, 80, 2) << millimetres;
         EXPECT_NEAR(end.v - start.v, -40, 2) << millimetres;
@@ -121,7 +120,7 @@ TEST_F(ToolTasks, ScaleByTheWayFromTheMiddleOfThePart) {
         EXPECT_EQ(Value(part, kScaleXId) > 1.05f, c.grows) << c.place << " " << c.h;
         EXPECT_EQ(Value(part, kScaleXId) < 0.95f, !c.grows) << c.place << " " << c.h;
         part->ResetTransformChannels(true);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
     }
 }
 
@@ -151,7 +150,7 @@ TEST_F(ToolTasks, MoveTheCameraSoThatTheSceneFollowsTheMouse) {
     person.Part("lFoot")->FindChannelById(kRotateZId)->SetValue(60);
     for (actor* followed : {person.Part("lFoot"), static_cast<actor*>(nullptr)}) {
         eye->Follow(followed);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         eye->RenderView();
         const Vector3 before = MatrixTransformPoint(chest, person.scene.viewMatrix);
         Drag(TranslateTask(), eye, 50, 0);
@@ -190,7 +189,7 @@ TEST_F(ToolTasks, TwistTheCameraAboutItsLineOfSight) {
 
 TEST_F(ToolTasks, SurviveTheDeathOfTheirActor) {
     actor* prop = person.NewActor("box", person.root, kPropType);
-    gCurrentActor = prop;
+    person.scene.SelectActor(prop);
     CMouseTask* task = TranslateTask();
     task->BeginTracking({200, 200});
     delete prop;

@@ -118,7 +118,7 @@ TEST_F(WholeScene, ADragShowsAQuickPicture) {
     renderer.scene = &view.scene;
     const Restoring current(gSceneRenderer, &renderer);
     const Restoring dragged(gAnimationPlaying, true);
-    gCurrentActor = view.scene.currentCamera.Get();
+    view.scene.onlyViewMoves = true;
     TestWorld world(640, 480);
     const auto pixels = [&world] {  // row by row: they may lie upside down in memory
         std::vector<uint32_t> all;
@@ -141,10 +141,11 @@ TEST_F(WholeScene, ADragShowsAQuickPicture) {
     EXPECT_NE(after, before) << "the picture follows the camera";
 
     // The selected part once more, as lines on top.
+    view.scene.onlyViewMoves = false;
     const Restoring overlay(gOverlayDraw, true);
-    gCurrentActor = view.Part("chest");
-    gCurrentActor->SetChangedForDisplay(true);
-    EXPECT_EQ(gCurrentActor->Draw(gViewMatrix), 0);
+    actor* const chest = view.Part("chest");
+    chest->SetChangedForDisplay(true);
+    EXPECT_EQ(chest->Draw(gViewMatrix), 0);
     world.Save("quick_picture_selected");
     EXPECT_NE(pixels(), after);
 }

@@ -361,9 +361,9 @@ class actor : public CSceneElement {
     void SetMassFraction(double total);
     const Vector3& GetMassCentre() const { return massCentre; }
     void UpdateMassCentre();
-    void UpdateHeadDirection();
+    void UpdateHeadDirection(const actor& dragged);
     void AccumulateSubtreeMass();
-    void CorrectBalance();
+    void CorrectBalance(const actor& dragged);
 
     // --- actor_display_geometry.cpp ----------------------------------------------------------------------------------
 
@@ -613,7 +613,7 @@ class actor : public CSceneElement {
     Matrix4 WithoutOrientation(const Matrix4& matrix) const;
 
     Vector3 JointInWorld();
-    bool IsMovedByBalance() const;
+    bool IsMovedByBalance(const actor& dragged) const;
     void SetTranslationHidden(bool hidden);
     void PoseForExport();
     int WhyNotExported() const;

@@ -17,9 +17,9 @@ bool EndsTheWalk(const actor& part) {
 }
 
 // A neck can't: who drags the head turns it.
-bool KeepsDirection(const actor& part) {
-    for (const actor* dragged = gCurrentActor; dragged; dragged = dragged->parent)
-        if (dragged == &part) return false;
+bool KeepsDirection(const actor& part, const actor& dragged) {
+    for (const actor* above = &dragged; above; above = above->parent)
+        if (above == &part) return false;
     return part.HasBaseName("head") || part.HasBaseName("neck");
 }
 
@@ -42,8 +42,8 @@ void actor::UpdateMassCentre() {
     massCentre = MatrixTransformPoint(geometryCentre, displayMatrix);
 }
 
-void actor::UpdateHeadDirection() {
-    if (KeepsDirection(*this)) headDirection = BoneDirection(*this);
+void actor::UpdateHeadDirection(const actor& dragged) {
+    if (KeepsDirection(*this, dragged)) headDirection = BoneDirection(*this);
 }
 
 void actor::AccumulateSubtreeMass() {
@@ -66,16 +66,16 @@ void actor::TurnInWorld(const Matrix4& turn, bool keyNow) {
     ApplyRotationMatrix(local, keyNow, false);
 }
 
-bool actor::IsMovedByBalance() const {
-    return !IsOn(linkOfChain) && !IsOn(goalOfChain) && !IsCurrentActor() && parent && parent->parent &&
+bool actor::IsMovedByBalance(const actor& dragged) const {
+    return !IsOn(linkOfChain) && !IsOn(goalOfChain) && this != &dragged && parent && parent->parent &&
            !(figure && figure->root == this);
 }
 
 // The parts work with the matrices from before the correction; the figure evaluates the scene afterwards. Only a part
 // that keeps its direction has to know how the others have turned it.
-void actor::CorrectBalance() {
+void actor::CorrectBalance(const actor& dragged) {
     if (!figure) return;
-    if (IsMovedByBalance()) {
+    if (IsMovedByBalance(dragged)) {
         const float weight = massFraction + float(childMass);
         if (weight == 0) return;
         Vector3 shift = figure->referenceCentre - figure->centreOfMass;
@@ -96,12 +96,12 @@ void actor::CorrectBalance() {
             TurnInWorld(Dot(wanted, present) > kTooFar ? RotationTowards(wanted, present, weight) : Matrix4{}, true);
         }
     }
-    if (KeepsDirection(*this)) {
+    if (KeepsDirection(*this, dragged)) {
         UpdateDownFrom(*figure->root);
         TurnInWorld(RotationTowards(headDirection, BoneDirection(*this), 1), true);
     }
 
     if (EndsTheWalk(*this)) return;
     for (actor* child : children)
-        if (child->typeCode == kBodyPartType) child->CorrectBalance();
+        if (child->typeCode == kBodyPartType) child->CorrectBalance(dragged);
 }

@@ -114,8 +114,8 @@ MaterialRecord* prop::MaterialList() {
 // A drag of the camera leaves the meshes alone, which stand in the world. What is drawn from its view is made anew.
 bool actor::CanKeepDisplayGeometry() const {
     const int style = DisplayMode();
-    return scene && !scene->rebuildAll && gAnimationPlaying && gCurrentActor && gCurrentActor->IsKindOf(kCameraType) &&
-           !IsDrawnOnScreen(scene) && !displayMesh->isProjected && !IsIn(kNeedsFacing, style) &&
+    return scene && !scene->rebuildAll && gAnimationPlaying && scene->onlyViewMoves && !IsDrawnOnScreen(scene) &&
+           !displayMesh->isProjected && !IsIn(kNeedsFacing, style) &&
            !(gCurrentAnimController && gCurrentAnimController->HasFrameChanged()) && !ToolChangesMeshes();
 }
 

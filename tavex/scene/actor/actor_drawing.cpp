@@ -80,10 +80,7 @@ int actor::DrawGhost(const Matrix4& view) {
         const Restoring stiff(gBendBodies, false);
         const Restoring overlay(gOverlayDraw, true);
         UpdateMeshInView(view);
-        actor* const selected = gCurrentActor;
-        gCurrentActor = this;
         error = DrawGeometry();
-        gCurrentActor = selected;
     }
     SetWorldMatrix(place);
     SetFlag(kActorGhost, false);
@@ -105,8 +102,7 @@ int actor::DrawGeometry() {
     if (!shown.display || shown.display->numbEdges == 0) return 0;
 
     if (DrawsShadowsOnly(scene)) return DrawMesh(shown.mesh, shown.display, true), 0;
-    const bool isOverlay = gOverlayDraw && IsCurrentActor();
-    const bool isForEditing = !isOverlay && !gCustomRendered && !gPrinting && !gOffscreenOutput;
+    const bool isForEditing = !gOverlayDraw && !gCustomRendered && !gPrinting && !gOffscreenOutput;
     if (isForEditing && scene && scene->drawingState == 1) {
         if (showOrigin || showCentreMarker) DrawMesh(markerGeometry.get(), originMarkerMesh.get(), false);
         if (showEndMarker) DrawMesh(markerGeometry.get(), endMarkerMesh.get(), false);

@@ -109,9 +109,9 @@ TEST(ActorDrawing, ShowsWhatTheViewAdds) {
     view.Draw(kShaded);
     {
         const Restoring overlay(gOverlayDraw, true);
-        gCurrentActor = view.test.Part("chest");
-        gCurrentActor->SetChangedForDisplay(true);
-        EXPECT_EQ(gCurrentActor->Draw(gViewMatrix), 0);
+        actor* const chest = view.test.Part("chest");
+        chest->SetChangedForDisplay(true);
+        EXPECT_EQ(chest->Draw(gViewMatrix), 0);
     }
     sheet.Insert(view.picture, 5 * kWidth, 0);
     sheet.Save("actor_view_aids");
@@ -159,9 +159,9 @@ TEST(ActorDrawing, LeavesTheLinesOfTheOverlayInTheLineMask) {
     view.context.Clear(nullptr);
     view.test.scene.drawingBuffer = &buffer;
     const Restoring overlay(gOverlayDraw, true);
-    gCurrentActor = view.test.Part("chest");
-    gCurrentActor->SetChangedForDisplay(true);
-    EXPECT_EQ(gCurrentActor->Draw(gViewMatrix), 0);
+    actor* const chest = view.test.Part("chest");
+    chest->SetChangedForDisplay(true);
+    EXPECT_EQ(chest->Draw(gViewMatrix), 0);
 
     int masked = 0, seen = 0;  // seen: also drawn in the picture, one column to the right
     for (int y = 0; y < kHeight; ++y) {
@@ -234,7 +234,7 @@ TEST(ActorDrawing, ShowsTheShadowBelowARaisedBox) {
             for (const auto& [x, z] : {std::pair{-0.05f, 0.05f}, {0.05f, 0.05f}, {0.05f, -0.05f}, {-0.05f, -0.05f}})
                 text += "v " + std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z) + "\n";
         box->SetGeometry(MeshFromObj(text + faces).release());
-        scene.UpdateAll(true, true, true);
+        scene.UpdateAll();
         const Restoring shadows(gGroundShadows, false);
         view.Draw(kShaded);
         const std::vector<uint32_t> without = view.picture.pixels;
@@ -274,7 +274,7 @@ TEST(ActorDrawing, ShadowsFallOnALawn) {
     addSquare(0.1f, 0.2f);
     view.eye->SetForGood(kRotateXId, -25);  // from above
     view.eye->SetForGood(kTranslateYId, 0.6f);
-    scene.UpdateAll(true, true, true);
+    scene.UpdateAll();
 
     std::vector<uint32_t> with[2], without[2];
     for (const int i : {0, 1}) {
@@ -304,7 +304,7 @@ TEST(ActorDrawing, ShadowsOnlyDarken) {
         ViewOfFigure view(300, 420);
         view.eye->SetForGood(kRotateXId, -25);  // from above
         view.eye->SetForGood(kTranslateYId, 0.6f);
-        view.test.scene.UpdateAll(true, true, true);
+        view.test.scene.UpdateAll();
         for (const int style : {kShaded, kWireframe, kEdgesOnly}) {
             view.Draw(style);
             const std::vector<uint32_t> with = view.picture.pixels;
@@ -336,7 +336,7 @@ TEST(ActorDrawing, DepthCueLeavesWhatIsNear) {
     };
     for (const float scale : {1.0f, 2.5f}) {
         view.eye->SetForGood(kScaleId, scale);
-        view.test.scene.UpdateAll(true, true, true);
+        view.test.scene.UpdateAll();
         const int plain = brightest();
         const Restoring cue(gDepthCue, true);
         EXPECT_GT(brightest(), plain * 9 / 10) << scale;
@@ -349,12 +349,12 @@ TEST(ActorDrawing, AParallelViewShowsWhatIsBehindTheCamera) {
     view.eye->SetForGood(kFocalId, 0);
     for (const float scale : {1.0f, 0.2f, 0.05f}) {
         view.eye->Zoom(scale);
-        view.test.scene.UpdateAll(true, true, true);
+        view.test.scene.UpdateAll();
         view.Draw(kShaded);
         const std::vector<uint32_t> before = view.picture.pixels;
         EXPECT_GT(Covered(view.picture), 0.04) << scale;
         view.eye->SetForGood(kTranslateZId, -6 / scale);
-        view.test.scene.UpdateAll(true, true, true);
+        view.test.scene.UpdateAll();
         view.Draw(kShaded);
         EXPECT_EQ(view.picture.pixels, before) << scale;
         view.eye->SetForGood(kTranslateZId, 0);

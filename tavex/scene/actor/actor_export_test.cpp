@@ -142,7 +142,7 @@ TEST(ActorExport, DropsToTheFloorAndHoldsStill) {
     actor* const carried = test.NewActor("carried", slope, kPropType);
     carried->CreateStandardChannels();
     carried->SetGeometry(NewTube({0, 0.3f, 0}, {0, 0.5f, 0}, 0.05f));
-    test.scene.UpdateAll(true, true, true);
+    test.scene.UpdateAll();
     carried->DropToFloor(0);
     EXPECT_NEAR(carried->WorldBounds().minimum.y, 0, 1e-4);
 

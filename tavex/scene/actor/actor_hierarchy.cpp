@@ -81,7 +81,7 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
         parent = newParent;
         if (parent) parent->children.Append(this);
     }
-    if (change.keepsPlace && scene) scene->UpdateAll(true, true, true);
+    if (change.keepsPlace && scene) scene->UpdateAll();
     if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 
     if (change.joinsFigure) {
@@ -171,7 +171,7 @@ int actor::AdoptJointSetup(actor* source) {
 }
 
 bool actor::IsCurrentActor() const {
-    return gCurrentActor == this;
+    return scene && scene->currentActor == this;
 }
 
 void actor::SetColour(const RGBColor& newColour) {

@@ -97,12 +97,12 @@ TEST(ActorTransforms, PointsAtATarget) {
     hand->SetPointAtTarget(ball);
     for (const float share : {1.0f, 0.5f}) {
         hand->pointAtChannel->SetValue(share);
-        for (int again = 0; again < 3; ++again) test.scene.UpdateAll(true, false, false);
+        for (int again = 0; again < 3; ++again) test.scene.UpdateAll();
         const Vector3 bone = EndOf(hand) - OriginOf(hand);
         EXPECT_NEAR(RadiansToDegrees(std::atan2(bone.y, bone.x)), 90 * share, 0.1);
     }
     delete ball;
-    test.scene.UpdateAll(true, false, false);
+    test.scene.UpdateAll();
     EXPECT_THAT(EndOf(hand), IsAt({0.5f, 0.77f, 0}));
 }
 
@@ -202,7 +202,7 @@ TEST(ActorHierarchy, KeepsItsPlaceAtEveryKeyUnderANewParent) {
     CAnimController& time = *test.scene.animController;
     const auto goTo = [&](int frame) {
         time.SetCurrentFrame(float(frame), false, false);
-        test.scene.UpdateAll(true, false, false);
+        test.scene.UpdateAll();
     };
     constexpr int kFrames[] = {0, 10, 20};
     for (const int frame : kFrames) {
@@ -238,10 +238,10 @@ TEST(ActorHierarchy, WhatIsNotAnimatedStaysWhereItIsSeen) {
         test.scene.animController->SetCurrentFrame(float(frame), false, false);
         Set(chest, kRotateZId, 2.0f * frame);
     }
-    test.scene.UpdateAll(true, false, false);
+    test.scene.UpdateAll();
     const Matrix4 seen = hat->displayMatrix;
     hat->SetParent(test.root, {.keepsPlace = true});
-    test.scene.UpdateAll(true, false, false);
+    test.scene.UpdateAll();
     for (int k = 0; k < 16; ++k) EXPECT_NEAR(hat->displayMatrix[k], seen[k], 1e-4);
 }
 
@@ -275,7 +275,7 @@ TEST(ActorHierarchy, KeepsItsPlaceWhateverTheJoints) {
             Set(head, kScaleId, scale);
             Set(test.Part("chest"), kRotateXId, 35);
             Set(head, kRotateZId, 20);
-            test.scene.UpdateAll(true, true, true);
+            test.scene.UpdateAll();
             const Matrix4 before = hat->displayMatrix;
             for (actor* parent : {head, test.root}) {
                 hat->SetParent(parent, {.keepsPlace = true});
@@ -302,7 +302,7 @@ TEST(ActorHierarchy, KeepsItsPlaceUnderAStretchedParent) {
         time.SetCurrentFrame(float(frame), false, false);
         for (const auto& [id, value] : {std::pair{kTranslateYId, 0.2f}, {kRotateZId, -60.0f}, {kRotateXId, 20.0f}})
             Set(cone, id, value + float(frame));
-        test.scene.UpdateAll(true, true, true);
+        test.scene.UpdateAll();
         before.push_back(cone->displayMatrix);
     }
     time.SetCurrentFrame(0, false, false);
@@ -312,7 +312,7 @@ TEST(ActorHierarchy, KeepsItsPlaceUnderAStretchedParent) {
     cone->SetParent(rod, {.keepsPlace = true});
     expectPlace(before[0]);
     time.SetCurrentFrame(kLater, false, false);
-    test.scene.UpdateAll(true, true, true);
+    test.scene.UpdateAll();
     const Vector3 scale = MatrixGetScale(cone->displayMatrix);
     for (const int axis : {0, 1, 2}) EXPECT_NEAR(scale[axis], 1, 0.1f);
     time.SetCurrentFrame(0, false, false);
@@ -392,8 +392,7 @@ TEST_F(ActorChainDrag, ThePullGoesUpToALockedPart) {
     EXPECT_GT(Part("lForeArm")->rotationAngles.z, 2);
     EXPECT_EQ(Part("lShldr")->rotationAngles, Vector3{});
 
-    gCurrentActor = Part("lShldr");
-    gCurrentActor->MoveEndPoint(0, 0.05f, 0);
+    Part("lShldr")->MoveEndPoint(0, 0.05f, 0);
     EXPECT_GT(Part("lShldr")->rotationAngles.z, 1) << "unless it is dragged itself";
 }
 
@@ -403,7 +402,7 @@ TEST_F(ActorChainDrag, SurvivesWhatHasNoSizeNoEndOrNoDials) {
     Part("lForeArm")->SetOriginPoint(hand->origin, true);
     for (const float scale : {1.0f, 0.0f, kLargestValue}) {
         for (const char* part : {"BODY", "lShldr", "lHand"}) Set(Part(part), kScaleId, scale);
-        scene.UpdateAll(true, false, false);
+        scene.UpdateAll();
         PointerDrag drag;
         drag.Begin(*hand);
         for (const float way : {0.0f, 0.1f, kLargestValue}) drag.Follow({way, way, -way});
@@ -460,7 +459,7 @@ TEST(ActorDrag, BakesAPoseThatTheMatricesHold) {
     arm->SetWorldMatrix(world);
     const Vector3 end = MatrixTransformPoint({0.4f, 0.77f, 0}, world);
     arm->BakePoseToChannels(false);
-    test.scene.UpdateAll(true, false, false);
+    test.scene.UpdateAll();
     EXPECT_THAT(OriginOf(test.Part("lHand")), IsAt(end));
 }
 

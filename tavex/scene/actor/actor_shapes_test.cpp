@@ -159,7 +159,7 @@ TEST(ActorShapes, APropTakesOverTheJointsOfABodyPart) {
 
     sleeve->SetParent(arm, {.keepsPlace = true, .takesJoint = true, .joinsFigure = true});
     EXPECT_EQ(sleeve->origin, arm->origin);
-    test.scene.UpdateAll(true, true, true);
+    test.scene.UpdateAll();
     TestPicture sheet(kWidth * 2, kHeight);
     for (const int step : {0, 1}) {
         test.Turn("lForeArm", 1, step * -70.0f);

@@ -109,7 +109,7 @@ TEST(Actor, LeavesNothingDangling) {
                     if (channel) a->ChannelRemoved(channel);
                     break;
                 case 8: a->SetCurrentChannel(channel); break;
-                case 9: gCurrentActor = a; break;
+                case 9: test.scene.SelectActor(a); break;
                 case 10:
                     if (a->figure)
                         a->figure->AddToChain(a->figure->ChainAt(a->figure->NewInkyChain()), a, std::rand() % 2);
@@ -130,7 +130,7 @@ TEST(Actor, LeavesNothingDangling) {
                 case 17: a->SetOrientation(float(std::rand() % 90), 0, 30, true); break;
             }
             if (step == 350) delete test.body;
-            test.scene.UpdateAll(true, true, true);
+            test.scene.UpdateAll();
             test.scene.ForEachActor([](actor* object) { object->UpdateDisplayGeometry({}); });
         }
     }

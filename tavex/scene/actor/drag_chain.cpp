@@ -98,7 +98,7 @@ void actor::UpdateEndPoint() {
 }
 
 bool actor::IsLockedAndCurrent() const {
-    return dynamicsLock && IsCurrentActor();
+    return dynamicsLock && gDraggedActor == this;
 }
 
 bool actor::FollowsDrag() const {

@@ -170,20 +170,19 @@ class EdgePen {
 
 void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     const bool isMarker = mesh == markerGeometry.get();
-    const bool isOverlay = gOverlayDraw && IsCurrentActor();
-    EdgePen pen(*this, isMarker || (isOverlay && !gPrinting && !gOffscreenOutput));
-    pen.isBold = isOverlay && !isMarker;
+    EdgePen pen(*this, isMarker || (gOverlayDraw && !gPrinting && !gOffscreenOutput));
+    pen.isBold = gOverlayDraw && !isMarker;
     if (isMarker)
         pen.SetColour(display == endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour);
     else
-        pen.SetColour(HasFlag(kActorGhost) ? kGhostColour : isOverlay ? kOverlayColour : ColourFloats(colour));
+        pen.SetColour(HasFlag(kActorGhost) ? kGhostColour : gOverlayDraw ? kOverlayColour : ColourFloats(colour));
 
     // Projected depths are moved against those of the camera, which the range is given in, and count in its scale.
     camera* eye = scene->currentCamera;
     const float toCameraDepth = (eye->IsPerspective() ? 1.1f : 0) + (eye->FocalFactor() != 0 ? 1 : 0);
-    const bool fades = gDepthCue && !isMarker && !isOverlay;
+    const bool fades = gDepthCue && !isMarker && !gOverlayDraw;
     std::optional<ScreenCover> cover;
-    if (isOverlay && !isMarker) cover.emplace(*mesh, *display, scene->drawnWidth, scene->drawnHeight);
+    if (gOverlayDraw && !isMarker) cover.emplace(*mesh, *display, scene->drawnWidth, scene->drawnHeight);
     CLineMask* mask = gUseOffscreen && scene->drawingBuffer && scene->drawingBuffer->HasLineMask()
                           ? &scene->drawingBuffer->LineMask()
                           : nullptr;

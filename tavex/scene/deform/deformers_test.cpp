@@ -33,7 +33,7 @@ class Deformers : public testing::Test {
 
     // How far each vertex of the chest is moved.
     std::vector<Vector3> Moves() {
-        test.scene.UpdateAll(true, false, false);
+        test.scene.UpdateAll();
         std::vector<Vector3> moved(chest->geometry->verts, chest->geometry->verts + chest->geometry->numbVerts);
         chest->DeformByChannels(moved.data(), int(moved.size()));
         for (size_t i = 0; i < moved.size(); ++i) moved[i] -= chest->geometry->verts[i];
@@ -81,7 +81,7 @@ TEST_F(Deformers, MagnetsPullWhatTheirZonesCover) {
     ball->zoneGroups = {"shirt"};
     EXPECT_EQ(Moves().front().z, 0);
 
-    test.scene.currentActor = chest;
+    test.scene.SelectActor(chest);
     EXPECT_TRUE(magnet->InvolvesActor());
     delete ball;
     EXPECT_NEAR(Moves().back().z, 0.1f, 1e-5f) << "without a zone the whole target takes part";
@@ -95,7 +95,7 @@ TEST_F(Deformers, HalfAMagnetsTurnIsStillATurn) {
     auto* magnet = Make<magnetDeformerProp>(kMagnetPropType, "Mag 1", base);
     magnet->base = base;
     Set(magnet, kRotateYId, 180);
-    test.scene.UpdateAll(true, false, false);
+    test.scene.UpdateAll();
     Vector3 vertex = {1, 0, 0};
     const float weight = 0.5f;
     magnet->DeformVertices(&vertex, 1, 1, {}, &weight, chest, nullptr);
@@ -130,7 +130,7 @@ TEST_F(Deformers, RigidMagnetsMoveAllTargetsAlike) {
     magnet->transformPerVertex = false;
     actor* arm = test.Part("lShldr");
     Set(arm, kRotateYId, 90);
-    test.scene.UpdateAll(true, false, false);
+    test.scene.UpdateAll();
     Vector3 vertex = {};
     const float weight = 1;
     magnet->DeformVertices(&vertex, 1, 1, {}, &weight, arm, nullptr);
@@ -215,7 +215,7 @@ TEST_F(Deformers, CurvesBendAChainOfPartsAsOne) {
         part->AddChannel(curve);
         if (part != tail[0]) Set(part, kRotateZId, 40);
     }
-    test.scene.UpdateAll(true, false, false);
+    test.scene.UpdateAll();
 
     // The ring that two neighbours share stays closed, and the middle line has no corner from the first joint on.
     std::vector<Vector3> middle;

@@ -141,7 +141,7 @@ TEST_F(Joints, ScaleIntoNeighboursWithOtherAxes) {
     scale->Init("own", 1, 99, upper, 0);
     upper->channels.InsertAt(scale, 4);  // between the offsets
     scale->SetValue(1.5f);
-    own.scene.UpdateAll(true, false, false);
+    own.scene.UpdateAll();
 
     const std::unique_ptr<CSmoothScaleChannel> smooth(NewObject<CSmoothScaleChannel>(kSmoothScaleChannel));
     smooth->Setup(upper, "smooth", 1, kSmoothScaleId, lower, 0, lower->geometry, &lower->origin, 0, 9, 9, 10, 10);

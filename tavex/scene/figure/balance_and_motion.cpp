@@ -49,7 +49,7 @@ void figure::UpdateCentreOfMass() {
     totalMass = root->mass + root->childMass;
 }
 
-void figure::InitBalance() {
+void figure::InitBalance(const actor& dragged) {
     if (!gDoBalance || !root) return;
 
     double total = 0;
@@ -65,15 +65,15 @@ void figure::InitBalance() {
         hasBalanceReference = true;
     }
     referenceCentre = MatrixTransformPoint(centreLocal, root->displayMatrix);
-    for (actor* part : actors) part->UpdateHeadDirection();
+    for (actor* part : actors) part->UpdateHeadDirection(dragged);
 }
 
-void figure::Balance() {
-    if (!gDoBalance || !root || root->IsCurrentActor() || !hasBalanceReference) return;
+void figure::Balance(const actor& dragged) {
+    if (!gDoBalance || !root || root == &dragged || !hasBalanceReference) return;
 
     UpdateCentreOfMass();
     const Restoring limits(gUseLimits, true);
-    root->CorrectBalance();
+    root->CorrectBalance(dragged);
     root->RefreshAfterPose();
     UpdateCentreOfMass();
 }

@@ -41,7 +41,7 @@ std::vector<figure*> ChosenAndWearer(const CUniverse& scene) {
     return wearer == chosen ? std::vector{chosen} : std::vector{chosen, wearer};
 }
 
-OnWearer::OnWearer(CUniverse& scene) : chosen(scene.currentFigure, ObjectRef<figure>(WearerOf(scene.currentFigure))) {}
+OnWearer::OnWearer(CUniverse& scene) : wearer(scene, WearerOf(scene.currentFigure)) {}
 
 CChannel* ChannelToSet(CChannel* channel) {
     const int32_t id = channel ? channel->channelId : 0;

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "tavex/scene/globals.h"
+#include "tavex/scene/selection.h"
 
 class actor;
 class CChannel;
@@ -30,7 +30,7 @@ class OnWearer {
     explicit OnWearer(CUniverse& scene);
 
   private:
-    Restoring<ObjectRef<figure>> chosen;
+    Selection::StandIn wearer;
 };
 
 // Where a parameter is set: what poses a sleeve, at the arm that it follows. Its sizes and shapes are its own.

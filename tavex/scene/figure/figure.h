@@ -127,8 +127,8 @@ class figure : public CSceneElement {
     void RebuildKeySummary();
 
     // Balance: Init when a drag starts, then Balance after each of its steps. Both only while gDoBalance is set.
-    void InitBalance();
-    void Balance();
+    void InitBalance(const actor& dragged);
+    void Balance(const actor& dragged);
     void UpdateCentreOfMass();
     // The motion becomes keys from the current frame on. False when there was nothing to do.
     bool ApplyMotion(FigureMotion* motion, bool continuous);

@@ -60,7 +60,7 @@ TEST_F(FigureTest, TakesTheDocumentsStyleUntilItHasOne) {
 TEST_F(FigureTest, CanonsRescaleTheBody) {
     const float grownUp = Place(person.Part("head")).y;
     body->ApplyCanonType(1152);
-    person.scene.UpdateAll(true, false, false);
+    person.scene.UpdateAll();
     EXPECT_EQ(body->CanonTypeCommand(), 1152);
     EXPECT_FLOAT_EQ(person.Part("head")->FindChannelById(kScaleId)->GetValue(), 1.75f);
     EXPECT_FLOAT_EQ(person.Part("BODY")->FindChannelById(kScaleId)->GetValue(), 0.35f);
@@ -88,7 +88,7 @@ TEST_F(FigureTest, GuidesMeasureHeads) {
 TEST_F(FigureTest, StandsOnTheFloorHoweverItIsTurned) {
     person.Turn("BODY", 0, 90);
     body->DropToFloor(0.25f);
-    person.scene.UpdateAll(true, false, false);
+    person.scene.UpdateAll();
     float lowest = 1000;
     for (actor* part : body->actors) {
         if (part->geometry) lowest = std::min(lowest, part->WorldBounds().minimum.y);
@@ -170,7 +170,7 @@ TEST_F(FigureTest, CamerasPointAtItAndItLooksBack) {
     actor* head = person.Part("head");
     head->SetPointAtTarget(person.Part("lHand"));
     view->SetPointAtTarget(head);
-    person.scene.UpdateAll(true, false, false);
+    person.scene.UpdateAll();
     const auto aims = [](const Vector3& way, const Vector3& from, const actor* at) {
         return Dot(Normalized(way), Normalized(Place(at) - from));
     };
@@ -181,13 +181,13 @@ TEST_F(FigureTest, CamerasPointAtItAndItLooksBack) {
     // It has passed the camera, which turns round and stays upright.
     for (const auto& [id, value] : {std::pair(kTranslateXId, 0.2f), {kTranslateYId, 0.5f}, {kTranslateZId, -4}})
         view->FindChannelById(id)->SetValue(value);
-    person.scene.UpdateAll(true, false, false);
+    person.scene.UpdateAll();
     EXPECT_GT(aims(MatrixTransformDirection({0, 0, -1}, view->displayMatrix), view->EyePoint(), head), 0.9999f);
     EXPECT_GT(MatrixTransformDirection({0, 1, 0}, view->displayMatrix).y, 0.9f);
 
     view->SetPointAtTarget(nullptr);
     head->SetPointAtTarget(view);
-    person.scene.UpdateAll(true, false, false);
+    person.scene.UpdateAll();
     const Vector3 look = Normalized(MatrixTransformDirection({0, 1, 0}, head->displayMatrix));
     EXPECT_GT(Dot(look, Normalized(view->EyePoint() - Place(head))), 0.9999f) << "into the eye of the camera";
 }
@@ -198,20 +198,19 @@ TEST_F(FigureTest, EachKeepsItsOwnCentreOfMass) {
         if (place > 0) person.AddFigure();
         figure* current = person.body;
         current->root->FindChannelById(kTranslateZId)->SetValue(place);
-        person.scene.UpdateAll(true, false, false);
-        gCurrentActor = person.Part("chest");
-        current->InitBalance();
+        person.scene.UpdateAll();
+        const actor& chest = *person.Part("chest");
+        current->InitBalance(chest);
         const Vector3 upright = current->centreOfMass;
         EXPECT_LT(Length(current->referenceCentre - upright), 1e-5f);
 
         person.Turn("chest", 0, 40);
-        current->InitBalance();
+        current->InitBalance(chest);
         const float leaning = current->centreOfMass.z - upright.z;
-        for (int i = 0; i < 30; ++i) current->Balance();
+        for (int i = 0; i < 30; ++i) current->Balance(chest);
         EXPECT_LT(std::abs(current->centreOfMass.z - upright.z), 0.2f * leaning);
-        EXPECT_EQ(gCurrentActor->FindChannelById(kRotateXId)->GetValue(), 40);
+        EXPECT_EQ(person.Part("chest")->FindChannelById(kRotateXId)->GetValue(), 40);
     }
-    gCurrentActor = nullptr;
 }
 
 // Both head and neck turn back, but not each for the other.
@@ -225,23 +224,20 @@ TEST_F(FigureTest, ABalancedHeadLooksWhereItLooked) {
     neck->SetFigure(person.body);
     neck->mass = 1;
     head->SetParent(neck);
-    person.scene.UpdateAll(true, false, false);
-    gCurrentActor = chest;
+    person.scene.UpdateAll();
     const auto look = [&] { return Normalized(MatrixTransformDirection({0, 1, 0}, head->displayMatrix)); };
-    person.body->InitBalance();
+    person.body->InitBalance(*chest);
     person.Turn("chest", 0, 40);
     for (int i = 0; i < 3; ++i) {
-        person.body->Balance();
+        person.body->Balance(*chest);
         EXPECT_GT(look().y, 0.99f) << i;
     }
 
-    gCurrentActor = head;
-    person.body->InitBalance();
+    person.body->InitBalance(*head);
     neck->FindChannelById(kRotateXId)->SetValue(20);
-    person.scene.UpdateAll(true, false, false);
-    person.body->Balance();
+    person.scene.UpdateAll();
+    person.body->Balance(*head);
     EXPECT_NEAR(neck->FindChannelById(kRotateXId)->GetValue(), 20, 5) << "a neck follows the head that is dragged";
-    gCurrentActor = nullptr;
 }
 
 }  // namespace

@@ -402,15 +402,12 @@ void figure::BakeAtKeyFrames(Step step) {
         for (; carrier && carrier->figure != this; carrier = carrier->parent) ActorKeyFrames(carrier, frames);
     }
 
-    const ObjectRef<figure> current = scene->currentFigure;
     const float frame = controller->CurrentFrame();
-    scene->currentFigure = this;
     for (const int at : frames) {
         if (at > 0 && (at >= frameCount || !GoesOn(at, frameCount))) break;
         controller->SetCurrentFrame(float(at), false, false);
         step();
     }
-    scene->currentFigure = current;
     controller->SetCurrentFrame(frame, false, false);
 }
 
@@ -454,7 +451,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
             limitGoal(false);
-            scene->UpdateAll(true, true, true);
+            scene->UpdateAll();
             SolveChains(chain);
             ReleaseInkyGoals(chain, keepGoal);
             limitGoal(true);
@@ -483,7 +480,7 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
         if (chain->Goal()) SetRotationClamping(chain->Goal(), false);
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
-            scene->UpdateAll(true, true, true);
+            scene->UpdateAll();
             AttachInkyGoals(chain);
             BakeWithGoalFrom(chain, goalAngles);
             ReleaseInkyGoals(chain, keepGoal);

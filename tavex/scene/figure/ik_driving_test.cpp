@@ -22,7 +22,7 @@ class FigureIk : public testing::Test {
     }
 
     void SwitchOn() {
-        person.scene.UpdateAll(true, false, false);
+        person.scene.UpdateAll();
         arm->SetOn(true);
         body->AttachInkyGoals(arm);
         Solve();
@@ -75,14 +75,12 @@ TEST_F(FigureIk, TheArmFollowsTheHand) {
 TEST_F(FigureIk, WhoDragsTheLastLinkTakesItsGoalAlong) {
     SwitchOn();
     const Vector3 before = Place(hand), way = {-0.1f, 0.1f, 0.05f};
-    gCurrentActor = forearm;
     PointerDrag drag;
     drag.Begin(*forearm);
     drag.Follow(way);
     Solve();
     EXPECT_LT(Length(Place(hand) - before - way), 0.001f);
     EXPECT_LT(Length(MatrixTransformPoint(forearm->endPoint, forearm->displayMatrix) - Place(hand)), kTolerance);
-    gCurrentActor = nullptr;
 }
 
 TEST_F(FigureIk, ADragOfTheHandLeavesItsOtherKeysAlone) {
@@ -92,18 +90,16 @@ TEST_F(FigureIk, ADragOfTheHandLeavesItsOtherKeysAlone) {
     MoveHand({-0.15f, 0.05f, 0.05f});
     const auto elbowAt = [&](float frame) {
         time.SetCurrentFrame(frame, false, false);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         Solve();
         return Place(forearm);
     };
     const Vector3 elbow = elbowAt(10);
     elbowAt(0);
     const Vector3 before = Place(hand), way = {-0.1f, -0.15f, 0};
-    gCurrentActor = hand;
     PointerDrag drag;
     drag.Begin(*hand);
     for (int i = 0; i < 10; ++i) drag.Follow(way * 0.1f, {0, 0, 1});
-    gCurrentActor = nullptr;
     Solve();
     EXPECT_LT(Length(Place(hand) - before - way), 0.01f);
     EXPECT_LT(Length(elbowAt(10) - elbow), 0.0001f);
@@ -212,7 +208,7 @@ TEST_F(FigureIk, SwitchingKeepsThePoseWhereOnlyOtherPartsHaveKeys) {
         person.Turn("head", 1, 30);
     }
     const auto fingertips = [&] {
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         Solve();
         return MatrixTransformPoint(hand->endPoint, hand->displayMatrix);
     };
@@ -233,7 +229,7 @@ TEST_F(FigureIk, AHandThatIsCarriedKeepsItsWayWithoutTheChain) {
     height->SetValueAtFrame(0.2f, 20);
     person.scene.animController->SetCurrentFrame(20, false, false);
     const auto handNow = [&] {
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         Solve();
         return Place(hand);
     };
@@ -260,7 +256,7 @@ TEST_F(FigureIk, SwitchingTakesNoKeysFromAnotherFigure) {
     person.AddFigure();
     person.scene.animController->SetCurrentFrame(10, false, false);
     person.Turn("head", 1, 30);
-    const Restoring<ObjectRef<actor>> chosen(gCurrentActor, ObjectRef(person.Part("head")));
+    person.scene.SelectActor(person.Part("head"));
     body->BakeChainFromOff(arm, false);
     EXPECT_EQ(hand->FindChannelById(kRotateXId)->track->Keys().size(), 1u);
 }
@@ -312,7 +308,7 @@ TEST_F(FigureIk, PosingOneFrameLeavesAHeldHandAloneAtOthers) {
     SwitchOn();
     const auto go = [&](float frame) {
         time.SetCurrentFrame(frame, false, false);
-        person.scene.UpdateAll(true, true, true);
+        person.scene.UpdateAll();
         Solve();
         return Place(hand);
     };

@@ -165,6 +165,23 @@ TEST(MeshEditing, AClothAndItsLiningAreNotWelded) {
     EXPECT_EQ(mesh->Corners(mesh->elems[1])[1], mesh->Corners(mesh->elems[3])[2]);
 }
 
+TEST(MeshEditing, ABoxOfSixSidesIsWeldedToOnePiece) {
+    std::string text;
+    for (int side = 0; side < 6; ++side) {
+        const int axis = side / 2, first = (axis + 1 + side % 2) % 3, second = (axis + 2 - side % 2) % 3;
+        for (const auto& [a, b] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) {
+            int place[3] = {};
+            place[axis] = side % 2 ? 0 : 1, place[first] = a, place[second] = b;
+            text += "v " + std::to_string(place[0]) + " " + std::to_string(place[1]) + " " + std::to_string(place[2]) +
+                    "\n";
+        }
+        text += "f -4 -3 -2 -1\n";
+    }
+    const GeomMeshPtr mesh = MeshFromObj(text.c_str());
+    EXPECT_TRUE(GeomWeldVertices(mesh.get()));
+    EXPECT_EQ(mesh->numbVerts, 8);
+}
+
 TEST(MeshEditing, LinesThatMeetAreWelded) {
     const GeomMeshPtr mesh = MeshFromObj("v 0 0 0\nv 1 0 0\nv 1 0 0\nv 1 1 0\nl 1 2\nl 3 4\n");
     EXPECT_TRUE(GeomWeldVertices(mesh.get()));

@@ -162,6 +162,7 @@ class ObjReader {
     }
 
     bool materialsHaveBlanks = false;  // a name is the rest of its line, not the next word
+    host::ShortNames* groupNames = nullptr;
     std::string problem;
 
   private:
@@ -250,7 +251,7 @@ class ObjReader {
 
     int AddGroup(const std::string& name) {
         int word = 0;
-        const uint32_t bit = GeomGroupBit(mesh.get(), name.c_str(), &word);
+        const uint32_t bit = GeomGroupBit(mesh.get(), (groupNames ? groupNames->Of(name) : name).c_str(), &word);
         return bit ? word * 32 + std::countr_zero(bit) : -1;
     }
 
@@ -350,9 +351,11 @@ struct FileText {
     }
 };
 
-GeomMesh* ReadText(std::FILE* file, const char* name, const ObjProgress& progress, std::string* problem) {
+GeomMesh* ReadText(std::FILE* file, const char* name, const ObjProgress& progress, std::string* problem,
+                   host::ShortNames* groupNames = nullptr) {
     const FileText text(file);
     ObjReader reader({text.bytes.get(), text.size}, progress);
+    reader.groupNames = groupNames;
     GeomMesh* mesh = reader.Read();
     if (!mesh || reader.problem.empty()) return mesh;
 
@@ -380,10 +383,11 @@ GeomMesh* ReadObjStream(std::FILE* file, const ObjProgress& progress, std::strin
     return ReadText(file, nullptr, progress, problem);
 }
 
-GeomMesh* ReadObjFile(const char* path, const ObjProgress& progress, std::string* problem) {
+GeomMesh* ReadObjFile(const char* path, const ObjProgress& progress, std::string* problem,
+                      host::ShortNames* groupNames) {
     std::FILE* file = host::OpenStream(path, "r");
     if (!file) return nullptr;
-    GeomMesh* mesh = ReadText(file, path, progress, problem);
+    GeomMesh* mesh = ReadText(file, path, progress, problem, groupNames);
     std::fclose(file);
     return mesh;
 }

@@ -16,7 +16,7 @@ class CameraTest : public testing::Test {
         scene.mainCamera = scene.currentCamera = eye;
         person.body->displayOn = false;  // only where things are counts here
         scene.SetViewRect(0, 0, 300, 400);
-        scene.UpdateAll(true, false, false);
+        scene.UpdateAll();
         eye->RenderView();
     }
     Vector3 OnScreen(const Vector3& point) { return MatrixTransformPoint(point, scene.viewMatrix); }
@@ -127,7 +127,7 @@ TEST_F(CameraTest, StaysWithAFaceWithoutTurningAlong) {
     person.Turn("head", 1, 80);
     EXPECT_LT(Length(eye->EyePoint() - before), 1e-5f);
     person.Part("hip")->FindChannelById(kTranslateXId)->SetValue(1);
-    scene.UpdateAll(true, false, false);
+    scene.UpdateAll();
     EXPECT_NEAR(eye->EyePoint().x, before.x + 1, 1e-4f);
 
     eye->FindChannelById(kScaleId)->SetValue(0.5f);

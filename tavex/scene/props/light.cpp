@@ -341,7 +341,8 @@ bool light::IsDrawnInView() const {
 
 // That of the selected light is always there to be dragged, but in no picture.
 bool light::ShowsDirection() const {
-    return scene && (scene->display.lightDisplay || (IsCurrentActor() && !gOffscreenOutput && !gPrinting));
+    return scene &&
+           (scene->display.lightDisplay || ((IsCurrentActor() || gOverlayDraw) && !gOffscreenOutput && !gPrinting));
 }
 
 void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) {

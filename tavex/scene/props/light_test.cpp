@@ -26,7 +26,7 @@ class LightTest : public testing::Test {
                                         {int(kTranslateZId), 0.0f}}) {
             lamp->FindChannelById(id)->KeyAllWithValue(value);
         }
-        scene.UpdateAll(true, false, false);
+        scene.UpdateAll();
         lamp->colourRed = lamp->colourGreen = lamp->colourBlue = 1;
         lamp->PrepareForRender({});
     }

@@ -76,7 +76,7 @@ class SmallFigure {
         root = NewActor("UNIVERSE", nullptr);
         scene.rootActor = root;
         AddFigure();
-        scene.UpdateAll(true, false, false);
+        scene.UpdateAll();
     }
 
     // Becomes the current one, whose parts are found first.

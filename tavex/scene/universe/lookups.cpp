@@ -204,25 +204,3 @@ void CUniverse::MakeFigureNameUnique(figure* object, bool warn) {
     }
     if (changedAny && warn) TellThatNamesChanged();
 }
-
-void CUniverse::SetCurrentFigure(figure* object) {
-    if (object == currentFigure) return;
-
-    currentFigure = object;
-    if (object) gCurrentFigureType = object->figureType;
-
-    // A camera that follows a part of the figure goes along.
-    const struct {
-        camera* follower;
-        const char* part;
-    } followers[] = {{posingCamera, "hip"}, {faceCamera, "head"}, {rHandCamera, "rHand"}, {lHandCamera, "lHand"}};
-    for (const auto& [follower, part] : followers) {
-        if (!follower || follower != currentCamera) continue;
-        actor* target = object ? WearerOf(object)->PartNamed(part) : nullptr;
-        if (object && !target) return;  // it stays with the one before
-        if (!follower->Follow(target) || !target) return;
-        follower->UpdateTransforms();
-        Notify(cmdEvaluateRedraw);
-        return;
-    }
-}

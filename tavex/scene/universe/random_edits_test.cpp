@@ -91,7 +91,7 @@ TEST_P(RandomEdits, LeaveNothingPointingToWhatIsGone) {
             if (owner != scene.currentFigure) owner->ConformTo(scene.currentFigure);
         },
         [&] { Follow(AnyChannel(object), AnyChannel(other)); },
-        [&] { scene.SelectActor(object, false); },
+        [&] { scene.SelectActor(object); },
         [&] { scene.SetCurrentFigure(owner); },
         [&] { object->SetParent(other); },
         [&] { object->SetParent(other, {.keepsPlace = true, .joinsFigure = true}); },

@@ -237,13 +237,12 @@ TEST_F(EditingTest, ARiderFollowsTheHorse) {
 class TimeLineTest : public EditingTest {
   protected:
     TimeLineTest() {
-        gCurrentActor = person.Part("head");
+        person.scene.SelectActor(person.Part("head"));
         Key("head", 5);
         Key("head", 20);
         Key("lHand", 12);
         Go(0);
     }
-    ~TimeLineTest() override { gCurrentActor = nullptr; }
     void Go(float frame) { line.SetCurrentFrame(frame, false, false); }
     void Key(const char* part, int frame) {
         Go(float(frame));

@@ -167,7 +167,7 @@ void CUniverse::AddDeformer(actor* target, std::string_view word, ObjectTypeCode
         deformer->AddZone(zone);
     }
     deformer->TargetChannel(target);
-    SelectActor(deformer, true);
+    SelectActor(deformer);
     Notify(cmdSceneChanged);
 }
 
@@ -211,7 +211,7 @@ actor* CUniverse::CreateCurveProp() {
         if (rootActor) curve->SetParent(rootActor, {.keepsPlace = true});
     }
     curve->SetStatic(true);
-    SelectActor(curve, true);
+    SelectActor(curve);
     Notify(cmdEvaluateRedraw);
     return curve;
 }
@@ -265,7 +265,7 @@ prop* PlaceNewProp(CUniverse* scene, prop* object, GeomMesh* mesh, std::string_v
     object->UpdateTransforms();
     scene->AddActorFirst(object, true);
     scene->Notify(cmdActorsChanged);
-    scene->SelectActor(object, true);
+    scene->SelectActor(object);
     scene->Notify(cmdEvaluateRedraw);
     return object;
 }
@@ -406,7 +406,7 @@ void CUniverse::ParentCurrentFigure(std::string_view name, std::string_view part
 
     currentFigure->root->SetParent(parent, {.keepsPlace = true});
     if (carrier) OrderFiguresByParent();
-    SelectActor(currentFigure->defaultPick, true);
+    SelectActor(currentFigure->defaultPick);
 }
 
 // A figure comes after the one that carries it, so that it is evaluated after it.

@@ -20,7 +20,8 @@ ViewRect gPreferredWindow;
 bool gDrawingInterrupted = false;
 CAnimController* (*gNewAnimController)(CUniverse* scene) = nullptr;
 
-CUniverse::CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener) : drawingBuffer(drawingBuffer) {
+CUniverse::CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener)
+    : Selection(*this), drawingBuffer(drawingBuffer) {
     typeCode = kSceneType;
     scene = this;
     this->listener = listener;
@@ -129,11 +130,6 @@ bool CUniverse::NewFigure() {
     return true;
 }
 
-void CUniverse::SelectActor(actor* object, bool) {
-    currentActor = object;
-    sceneFlags |= kSelectionChanged;
-}
-
 // ---- Update ----
 
 void CUniverse::ClearMarks(bool setStale) {
@@ -205,19 +201,15 @@ void CUniverse::UpdateFigure(figure* object) {
     if (object) UpdateActor(object->root);
 }
 
-void CUniverse::UpdateAll(bool all, bool cameraOnly, bool all2) {
+void CUniverse::UpdateAll() {
     ClearMarks(true);
-    if ((all || all2) && rootActor) {
-        MarkForUpdate(rootActor);
-    } else if (cameraOnly) {
-        MarkForUpdate(currentCamera);
-    }
+    if (rootActor) MarkForUpdate(rootActor);
     UpdateMarked();
     ClearMarks(true);
 }
 
 void CUniverse::UpdateAndSolve() {
-    UpdateAll(true, false, false);
+    UpdateAll();
     SolveChains();
 }
 

@@ -19,6 +19,7 @@
 #include "tavex/scene/geometry/mesh_measures.h"
 #include "tavex/scene/object_ref.h"
 #include "tavex/scene/scene_object_types.h"
+#include "tavex/scene/selection.h"
 
 class actor;
 class camera;
@@ -89,7 +90,7 @@ struct GroupSelection {
 
 enum class DeformerDisplay : int32_t { Shown, Hidden, CurrentOnly };
 
-class CUniverse : public CSceneElement {
+class CUniverse : public CSceneElement, public Selection {
   public:
     CUniverse(CGWorldBuffer* drawingBuffer, CSceneListener* listener);
     ~CUniverse() override;
@@ -102,8 +103,6 @@ class CUniverse : public CSceneElement {
     virtual void AddActorBeforeLightsAndCameras(actor* object, bool listInMenu);
     virtual void AddActorMenuEntry(std::string_view name, actor* object) {}
     virtual void RebuildActorMenu() {}
-    virtual void SelectActor(actor* object, bool redraw);
-    virtual bool NewFigure();
     virtual int SetInterfaceState(int kind, int value) { return 0; }  // the previous value
     virtual int RefreshInterface(int kind, int value) { return 0; }
     virtual void RefreshViews(bool force) {}
@@ -125,6 +124,7 @@ class CUniverse : public CSceneElement {
 
     // ---- Lists.
 
+    bool NewFigure();  // which is the current one then; false without memory
     void RegisterLight(light* object);
     int CountAllActors() const;
     std::unique_ptr<PointerListOf<actor>> CollectCurrentActors() const;  // the scene's, then the current figure's
@@ -152,7 +152,7 @@ class CUniverse : public CSceneElement {
 
     void UpdateActor(actor* object);
     void UpdateFigure(figure* object);
-    void UpdateAll(bool all, bool cameraOnly, bool all2);
+    void UpdateAll();
     void UpdateAndSolve();  // with IK
     void SolveChains();
     void ClearMarks(bool setStale);
@@ -185,7 +185,6 @@ class CUniverse : public CSceneElement {
     actor* FindActorByDisplayName(std::string_view name) const;
     figure* FindFigure(std::string_view name) const;
     figure* FindFigureBySecondName(std::string_view internalName) const;
-    void SetCurrentFigure(figure* object);
     void MakeActorNameUnique(actor* object, bool warn);
     void MakeActorNamesUnique();
     void MakeFigureNameUnique(figure* object, bool warn);
@@ -248,15 +247,13 @@ class CUniverse : public CSceneElement {
     bool WriteFile(const char* path, bool currentPoseOnly = false);
     void Write(SceneWriter& out, bool currentPoseOnly = false);
 
-    // ---- The scene's content. Figures and scene actors belong to the scene.
+    // ---- The scene's content. Figures and scene actors belong to the scene. What is chosen of it: selection.h.
 
     PointerListOf<figure> figures;
     PointerListOf<actor> actors;  // those of no figure
     PointerListOf<light> lights;  // also in the list of actors
     std::unique_ptr<CAnimController> animController;
-    ObjectRef<figure> currentFigure;
     int32_t figureCounter = 0;
-    ObjectRef<actor> currentActor;
     ObjectRef<actor> rootActor;  // UNIVERSE, under which everything hangs
 
     ObjectRef<camera> currentCamera;
@@ -313,6 +310,7 @@ class CUniverse : public CSceneElement {
     bool collectOutlines = false;  // actors add their outlines, in pixels
     std::vector<std::vector<Vector3>> outlines;
     bool rebuildAll = false;
+    bool onlyViewMoves = false;                           // a camera is dragged
     ObjectRef<light> sketchLight;                         // the one of a sketch's light pass
     float achievedRate = 0;                               // frames per second of the running playback
     TvxGeometryEnumerator* geometryEnumerator = nullptr;  // while set, actors report their meshes instead of drawing

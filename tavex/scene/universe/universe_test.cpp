@@ -58,9 +58,7 @@ TEST_F(SceneTest, AChangeReachesWhatDependsOnItOnce) {
     EXPECT_EQ(chair->count, 0);
     EXPECT_FLOAT_EQ(Place(plate).x, 1);
 
-    scene.UpdateAll(true, true, true);
-    EXPECT_EQ(chair->count, 1);
-    scene.UpdateAll(false, true, false);  // no current camera
+    scene.UpdateAll();
     EXPECT_EQ(chair->count, 1);
 }
 

@@ -55,7 +55,7 @@ TEST_F(AnimationDialogs, AHeightThatIsNearlyRightStays) {
 
 TEST_F(AnimationDialogs, KeysMoveAndThinOut) {
     document->animController->SetFrameCount(30, false, false);
-    document->SelectActor(Part("head"), false);
+    document->SelectActor(Part("head"));
     for (int frame : {0, 10, 29}) KeyHead(frame, float(frame));
     EXPECT_NEAR(HeadAt(10), 10, 1e-3f);
 

@@ -13,10 +13,10 @@ struct KeyClipboard : OpenProgram {
 };
 
 TEST_F(KeyClipboard, ValuesGoFromPartToPartAndCanBeTakenBack) {
-    document->SelectActor(Part("lShldr"), false);
+    document->SelectActor(Part("lShldr"));
     Turn("lShldr")->SetValue(25);
     Do(cmdCopy);
-    document->SelectActor(Part("rShldr"), false);
+    document->SelectActor(Part("rShldr"));
     EXPECT_TRUE(IsOffered(cmdPaste));
     Do(cmdPaste);
     EXPECT_NEAR(Value("rShldr", kRotateYId), 25, 1e-3f);
@@ -24,10 +24,10 @@ TEST_F(KeyClipboard, ValuesGoFromPartToPartAndCanBeTakenBack) {
     EXPECT_NEAR(Value("rShldr", kRotateYId), 0, 1e-3f);
 
     // A leg twists about another axis than an arm.
-    document->SelectActor(Part("lForeArm"), false);
+    document->SelectActor(Part("lForeArm"));
     Part("lForeArm")->FindChannelById(kRotateXId)->SetValue(15);
     Do(cmdCopy);
-    document->SelectActor(Part("lShin"), false);
+    document->SelectActor(Part("lShin"));
     Do(cmdPaste);
     EXPECT_NEAR(Value("lShin", kRotateYId), 15, 1e-3f);
     EXPECT_NEAR(Value("lShin", kRotateXId), 0, 1e-3f);

@@ -218,16 +218,11 @@ bool TUITimePane::SelectRow(int row) {
     const Row chosen = rows[row];
     TUIDoc& document = *Document();
     actor* object = chosen.IsFigure() ? chosen.person->root : chosen.object;
-    const bool isOtherFigure = chosen.person && chosen.person != document.currentFigure;
     const bool isOtherChannel = chosen.channel && object->CurrentChannel() != chosen.channel;
     if (chosen.channel) object->SetCurrentChannel(chosen.channel);
-    if (isOtherFigure) {
-        document.SetCurrentFigure(chosen.person);
-        document.RebuildFigurePopup();
-    }
     ScrollToRow(row);
-    if (!object || object == gCurrentActor) return isOtherFigure || isOtherChannel;
-    document.SelectActor(object, true);
+    if (!object || object == gCurrentActor) return isOtherChannel;
+    document.SelectActor(object);
     return true;
 }
 

@@ -20,7 +20,7 @@ struct TimeLine : OpenProgram {
         gTavex->DoCommand(cmdAnimationPalette);
         ASSERT_TRUE(gAnimPalette->IsOpen());
         pane = gAnimPalette->TimeLine();
-        document->SelectActor(Part("lForeArm"), false);
+        document->SelectActor(Part("lForeArm"));
     }
     void TearDown() override {
         if (document) gAnimPalette->Close(false);
@@ -130,7 +130,7 @@ TEST_F(TimeLine, ButtonsReachTheArmInAChosenSleeve) {
     figure& wearer = *document->currentFigure;
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     document->currentFigure->ConformTo(&wearer);
-    document->SelectActor(Part("lShldr"), false);
+    document->SelectActor(Part("lShldr"));
     EXPECT_EQ(pane->ListRows()[pane->CurrentRow()].object, wearer.PartNamed("lShldr")) << "its keys are there";
     const auto keys = [&](std::string_view part) {
         Frames frames;

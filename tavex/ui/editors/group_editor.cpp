@@ -241,12 +241,19 @@ void CGrouping::AddMaterial() {
     Edit([&](GeomMesh& mesh) { GeomAddMaterialToGroup(&mesh, mesh.materials[index].name, Document()->group.name); });
 }
 
+// Two materials can be shown by one word: the one that the object has is meant.
+static std::string MaterialShownAs(actor& owner, std::string_view name) {
+    const MaterialRecord* material = owner.MaterialList();
+    while (material && DisplayMaterialName(material->name) != name) material = material->next;
+    return material ? material->name : InternalMaterialName(name);
+}
+
 void CGrouping::SetMaterial() {
     std::string name = GetIndexedString(kGroupEditorTexts, kNewMaterialName);
     if (!AskForName(Document(), GetIndexedString(kGroupEditorTexts, kMaterialPrompt), name)) return;
-    name = InternalMaterialName(host::Trimmed(name));
-    if (name.empty()) return;
     actor* owner = Owner();
+    name = MaterialShownAs(*owner, host::Trimmed(name));
+    if (name.empty()) return;
     Edit([&](GeomMesh& mesh) {
         const GeomMaterial look = MaterialOfGroup(mesh, Document()->group.name);
         GeomAddMaterial(&mesh, name.c_str());
@@ -297,7 +304,7 @@ void CGrouping::MakeProps(bool ofEachGroup) {
             make(name);
         }
         owner->EndVertexEdit();
-        document.SelectActor(owner, false);
+        document.SelectActor(owner);
     }
     document.RebuildActorMenu();
     document.DoCommand(cmdSceneChanged);

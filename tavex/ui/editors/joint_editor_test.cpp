@@ -15,7 +15,7 @@ struct JointEditor : OpenProgram {
     void SetUp() override {
         OpenProgram::SetUp();
         if (!document) return;
-        document->SelectActor(Part("lForeArm"), false);
+        document->SelectActor(Part("lForeArm"));
         gTavex->DoCommand(cmdJointEditor);
         popup = gJointEditor->Window()->Find<CStdPopupPane>(248 * 256 + 23);
     }

@@ -74,7 +74,7 @@ TEST_F(MaterialDialog, ForAllMaterialsSharesTheMapsOfTheShownOne) {
 
 TEST_F(MaterialDialog, ChosenHairShowsItsOwnColor) {
     constexpr int32_t kObjects = 3, kMaterials = 28;
-    document->SelectActor(Part("hair"), false);
+    document->SelectActor(Part("hair"));
     TUISmoothParmsDLOGDirector dialog;
     dialog.Init(document);
     EXPECT_EQ(PopupPaneGetText(&dialog.Item<CPopupPane>(kObjects)), "Hair, Figure 1") << "each figure has some";

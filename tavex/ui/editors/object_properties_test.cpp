@@ -11,7 +11,7 @@ namespace {
 
 struct ObjectProperties : OpenProgram {
     void Answer(actor* object, const char* script) {
-        document->SelectActor(object, false);
+        document->SelectActor(object);
         EXPECT_TRUE(IsOffered(cmdProperties));
         host::HostScript(script);
         Do(cmdProperties);
@@ -46,8 +46,8 @@ TEST_F(ObjectProperties, NamesOfPartsHaveNoCommandsOfMenus) {
 TEST_F(ObjectProperties, TheKindOfActorDecidesWhateverTheMode) {
     gModes->SetMode(kBodyMode);
     Answer(document->currentFigure->root, "wait window \"Figure Properties\"\nkey escape\n");
+    document->SelectActor(document->FindActor("LIGHT2"));
     gCurrentMode = kBodyMode;
-    gCurrentActor = document->FindActor("LIGHT2");
     host::HostScript("wait\nexpect window \"Light Properties\"\nkey escape\n");
     Do(cmdProperties);
     EXPECT_EQ(host::HostScriptFailure(), "");
@@ -65,7 +65,7 @@ TEST_F(ObjectProperties, WhatCannotBeChangedIsDimmed) {
 
 TEST_F(ObjectProperties, AZoneIsLimitedToTheCheckedGroups) {
     GeomAddElementToGroup(Part("chest")->geometry, "pocket", 0);
-    document->SelectActor(Part("chest"), false);
+    document->SelectActor(Part("chest"));
     Do(cmdCreateMagnet);
     CZoneProp* zone = nullptr;
     document->ForEachActor([&](actor* each) { zone = zone ? zone : dynamic_cast<CZoneProp*>(each); });
@@ -92,7 +92,7 @@ TEST_F(ObjectProperties, AMorphTargetComesFromATypedPath) {
         text += "v " + std::to_string(vertex.x) + " " + std::to_string(vertex.y) + " 0\n";
     host::TemporaryFolder folder;
     folder.Write("flat.obj", text + "f 1 2 3\n");
-    document->SelectActor(hand, false);
+    document->SelectActor(hand);
 
     const std::string name = "text \"Flat\"\nkey tab\n", refused = "key return\nwait\n",
                       wrong = "text \"" + folder.Host("none.obj") + "\"\nkey return\nwait\n";

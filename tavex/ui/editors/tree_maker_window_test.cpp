@@ -6,7 +6,7 @@
 struct HairMaker : OpenProgram {};
 
 TEST_F(HairMaker, HairBelongsToWhomItGrowsOn) {
-    document->SelectActor(Part("lIndex3"), false);
+    document->SelectActor(Part("lIndex3"));
     auto* maker = new CTreeMaker;
     maker->Init(document);  // which deletes it
     for (const char* name : {"Hair 1", "Hair 2"}) {

@@ -1,5 +1,6 @@
 #include "tavex/ui/library/figure_replacement.h"
 
+#include <climits>
 #include <map>
 #include <optional>
 #include <set>
@@ -267,11 +268,12 @@ class Footing {
         ActorKeyFrames(trunk, frames);
         const auto centre = [&] { return MatrixTransformPoint(person.root->origin, person.root->GetWorldMatrix()).y; };
         for (auto pose = frames.begin(); pose != frames.end(); ++pose) {
-            int nearest = *pose;
-            for (const int frame : resized)
-                if (frame > *pose && (std::next(pose) == frames.end() || frame < *std::next(pose)) &&
-                    DifferenceOfSize(*person.root, frame) < DifferenceOfSize(*person.root, nearest))
-                    nearest = frame;
+            const int end = std::next(pose) == frames.end() ? INT_MAX : *std::next(pose);
+            std::vector<int> during{*pose};
+            std::ranges::copy_if(resized, std::back_inserter(during),
+                                 [&](int frame) { return frame > *pose && frame < end; });
+            const int nearest =
+                *std::ranges::min_element(during, {}, [&](int frame) { return DifferenceOfSize(*person.root, frame); });
             const float below = At(person, nearest).LowestPoint() - centre();
             At(person, *pose);
             depths[*pose] = centre() + below;
@@ -330,7 +332,7 @@ figure* ReadFigure(TUIDoc& document, const std::string& path) {
 // The old figure goes, and the new one is called as that was.
 void TakeOver(TUIDoc& document, figure& old, figure& made, const Heritage& heritage) {
     document.SetCurrentFigure(&old);
-    document.DeleteCurrentFigure(true);
+    document.DeleteCurrentFigure(FigureDeletion::AsItCame);
     document.SetCurrentFigure(&made);
     made.number = heritage.number;
     made.SetName(heritage.name);
@@ -398,8 +400,8 @@ bool ReplaceFigure(TUIDoc& document, const std::string& path) {
     document.RebuildFigurePopup();
     const figure* const person = document.currentFigure;
     actor* next = otherActor;
-    if (!next && person) next = person->defaultPick ? person->defaultPick.Get() : person->PartNamed("chest");
-    document.SelectActor(next, false);
+    if (!next && person) next = FirstChoice(*person);
+    document.SelectActor(next);
     document.FollowCurrentFigure();
     return true;
 }

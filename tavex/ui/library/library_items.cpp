@@ -71,13 +71,12 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
         if (!chosen || !std::ranges::count(added, object->parent.Get())) chosen = object;
     }
     document.RebuildActorMenu();
-    if (chosen) document.SelectActor(chosen, false);
+    if (chosen) document.SelectActor(chosen);
 }
 
 // New hair takes the place of the figure's old one and moves with its head.
 void WearHair(TUIDoc& document, const LibraryEntry& entry) {
-    document.SetCurrentFigure(WearerOf(document.currentFigure));
-    figure& person = *document.currentFigure;
+    figure& person = *WearerOf(document.currentFigure);
     actor* const head = person.PartNamed("head");
     if (!head) return SysBeep(3);
     document.ForgetUndo();
@@ -86,7 +85,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
     if (hair == added.end()) return;
     {
         const Restoring quiet(gBatchUpdate, true);
-        document.SelectActor(nullptr, false);
+        document.SelectActor(nullptr);
         if (actor* old = FindHair(person)) document.Remove(old);
         (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
         (*hair)->SetParent(head, {.joinsFigure = true});
@@ -96,7 +95,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
         document.UpdateActor(*hair);
     }
     document.RebuildFigurePopup();
-    document.SelectActor(*hair, false);
+    document.SelectActor(*hair);
 }
 
 // What only bodies have. Clothing that is chosen passes it on.
@@ -157,7 +156,6 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
         case LibraryKind::Prop: AddProps(document, entry); break;
     }
     body.reset();  // the menus are those of what is chosen
-    document.SyncToCurrentActor();
     document.DoCommand(cmdArrowCursor);
     document.RebuildActorMenu();  // a set of lights may bring new ones
     FinishChange(document);
@@ -230,7 +228,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
     if (entry.kind == LibraryKind::Hair) {
         actor* const hair = FindHair(*person);
         if (!hair) return SysBeep(3), false;
-        document.SelectActor(hair, false);
+        document.SelectActor(hair);
     }
 
     const ObjectChoice choice = ChoiceFor(entry.kind);

@@ -136,7 +136,7 @@ TEST_F(Library, TheLightsThatASetBringsCanBeChosen) {
     document->DeleteCurrentActor(false);
     ASSERT_FALSE(document->FindActor(name));
     ApplyLibraryEntry(*document, entry);
-    document->SelectActor(document->FindActor(name), false);
+    document->SelectActor(document->FindActor(name));
     ASSERT_TRUE(gCurrentActor);
     EXPECT_EQ(document->actorPopup->ChosenObject(), gCurrentActor.Get());
 }
@@ -200,7 +200,7 @@ TEST_F(Library, NewHairTakesThePlaceOfTheOld) {
 TEST_F(Library, HairFitsTheHeadThatWearsIt) {
     const int parts = Person().actors.GetCount();
     const auto expectFit = [&](const char* what) {
-        document->UpdateAll(true, false, true);
+        document->UpdateAll();
         const auto topOf = [&](const char* part) {
             BoundingBox box = {{1e9f, 1e9f, 1e9f}, {-1e9f, -1e9f, -1e9f}};
             Part(part)->ExtendBounds(&box);
@@ -233,7 +233,7 @@ TEST_F(Library, LongHairStaysOnTheBackWhereverTheHeadTurns) {
     Apply(LibraryKind::Hair, "Basic Hair", "Long");
     actor& hair = *Part("hair");
     const auto end = [&] {
-        document->UpdateAll(true, false, true);
+        document->UpdateAll();
         std::vector<Vector3> strands(hair.geometry->verts, hair.geometry->verts + hair.geometry->numbVerts);
         const ptrdiff_t lowest = std::ranges::min_element(strands, {}, &Vector3::y) - strands.begin();
         hair.DeformByChannels(strands.data(), int(strands.size()));
@@ -295,7 +295,7 @@ TEST_F(Library, WhatAHeadCarriesSitsAlikeOnOtherHeads) {
         EXPECT_LT(Length(place(*kept) - onTheFirst), 1e-4f) << library;
         document->Remove(kept);
     }
-    while (document->currentFigure) document->DeleteCurrentFigure(true);
+    while (document->currentFigure) document->DeleteCurrentFigure(FigureDeletion::AsItCame);
     Apply(LibraryKind::Prop, "Basic Props", "Own");
     EXPECT_NEAR(gCurrentActor->FindChannelById(kTranslateYId)->GetValue(), 0.6f, 1e-4f) << "where it was saved";
 }
@@ -313,7 +313,7 @@ TEST_F(Library, AHatFitsItsHead) {
     document->ChangeParent(*hat, Part("head"), false);
     expectFit("made");
     answer = 1;
-    document->SelectActor(hat, false);
+    document->SelectActor(hat);
     ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Hat"}, false));
     Do(cmdHeight5);
     expectFit("worn by who became a child");
@@ -354,7 +354,7 @@ TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
                                                          {"Seated and Kneeling", "Sitting"},
                                                          {"Everyday", "Floating"}};
     document->animController->SetFrameCount(1, false, false);
-    document->SelectActor(Part("chest"), false);
+    document->SelectActor(Part("chest"));
     std::vector<float> heights;
     for (const auto& [library, name] : poses) {
         Apply(LibraryKind::Pose, library, name);
@@ -384,7 +384,7 @@ TEST_F(Library, AChildIsAsHighAboveTheFloorAsAGrownUpInTheSamePose) {
 
 TEST_F(Library, AChildIsOnTheFloorInEachPoseOfAnAnimation) {
     constexpr std::pair<int, const char*> kPoses[] = {{0, "Sitting"}, {10, "Kneeling"}, {20, "Lying"}};
-    document->SelectActor(Part("chest"), false);
+    document->SelectActor(Part("chest"));
     document->animController->SetFrameCount(21, false, false);
     const auto expectOnFloor = [&](const char* step) {
         for (const auto& [frame, pose] : kPoses) {
@@ -415,7 +415,7 @@ TEST_F(Library, AnotherFigureTakesOverPoseNameAndChains) {
     const int figures = document->figures.GetCount();
     ASSERT_TRUE(Person().FindInkyChain("leftLeg")->IsOn());
     const ObjectRef<figure> old(&Person());
-    document->SelectActor(Part("lHand"), false);
+    document->SelectActor(Part("lHand"));
 
     host::HostScript("wait\nkey return\nwait\nkey return");  // what it keeps, and whether its proportions
     Apply(LibraryKind::Figure, "People", "Tall Figure");
@@ -520,7 +520,7 @@ TEST_F(Library, WhatHangsOnAPartStaysThereOnAnotherFigure) {
         document->ChangeParent(*object, Part("head"), false);
         object->FindChannelById(kTranslateYId)->SetValueAtFrame(0.9f, 9);
     }
-    document->SelectActor(Part("head"), false);
+    document->SelectActor(Part("head"));
     Do(cmdCreateMagnet);
     const auto heights = [&] {
         std::vector<float> aboveJoint;
@@ -579,7 +579,7 @@ TEST_F(Library, APartOfAnotherShapeKeepsItsPlaceAndColourOnAnotherFigure) {
     actor* const box = document->AddBuiltinProp(cmdCreateBox);
     box->SetForGood(kTranslateXId, 0.3f);
     document->UpdateActor(box);
-    document->SelectActor(Part("lHand"), false);
+    document->SelectActor(Part("lHand"));
     ASSERT_TRUE(document->ReplacePartWith(*box));
     const auto look = [&] {
         const actor& hand = *Part("lHand");
@@ -872,7 +872,7 @@ TEST_F(Library, PropsAreSavedWithTheirDeformers) {
     Apply(LibraryKind::Prop, "Basic Props", "Ball");
     actor* const ball = gCurrentActor;
     Do(cmdCreateMagnet);
-    document->SelectActor(ball, false);
+    document->SelectActor(ball);
     const int before = document->actors.GetCount();
     ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Bent Ball"}, false));
     Apply(LibraryKind::Prop, "Basic Props", "Bent Ball");

@@ -44,10 +44,7 @@ class LightControls : public ControlGroup {
         for (int i = 0; i < kNumberedLights; ++i) {
             buttons[i] = &Add<LightButton>(kFirstLightButton + i, RectAt(104, 6 + 23 * i, 56, 20));
             buttons[i]->SetText(std::to_string(i + 1));
-            buttons[i]->clicked = [i](const ElementClick&) {
-                gModes->DoCommand(cmdLight1Button + i);
-                ShownDocument()->SyncToCurrentActor();
-            };
+            buttons[i]->clicked = [i](const ElementClick&) { gModes->DoCommand(cmdLight1Button + i); };
         }
 
         swatch = &Add<CSwatchElement>(kLightSwatch, RectAt(104, 76, 56, 22));
@@ -92,8 +89,7 @@ class LightControls : public ControlGroup {
         const ObjectRef<light> dragged = shown[size_t(marker)];
         const bool fromBehind = dragged->GetDirection(true).z < 0;
         const TVLPoint held = ball->MarkerPlace(marker);
-        document.SelectActor(dragged, false);
-        document.SyncToCurrentActor();
+        document.SelectActor(dragged);
 
         isChanging = false;
         for (TVLPoint now = start; pane.TrackMove(now) && dragged;) {

@@ -123,8 +123,7 @@ TEST_F(CompositedInterface, TheModeFollowsTheObject) {
                                                           {"head", kActorMode},
                                                           {"MAIN_CAMERA", kCameraMode}};
     for (const auto& [name, mode] : kCases) {
-        document->SelectActor(document->FindActor(name), false);
-        document->SyncToCurrentActor();
+        document->SelectActor(document->FindActor(name));
         EXPECT_EQ(gCurrentMode, mode) << name;
         EXPECT_TRUE(ToolUsable(gCurrentMode, kTranslateTool, false)) << name << " can't be moved";
         EXPECT_TRUE(Element(kFirstDial).IsShown()) << name;
@@ -133,11 +132,11 @@ TEST_F(CompositedInterface, TheModeFollowsTheObject) {
 
 TEST_F(CompositedInterface, TheFiguresRingTakesTheFigureUnlessAPropIsChosen) {
     const auto clickRing = [this] {
-        const FigureRing ring = FindFigureRing(*document).value();
+        const FigureRing ring = FindFigureRing(document->currentFigure).value();
         document->mainView->DoClick({int16_t(ring.y), int16_t(ring.x - ring.radius)}, 0, 0);
         return gCurrentActor.Get();
     };
-    document->SelectActor(Part("head"), false);
+    document->SelectActor(Part("head"));
     Do(cmdRedraw);
     EXPECT_EQ(clickRing(), document->currentFigure->root);
     EXPECT_EQ(gCurrentMode, kBodyMode);

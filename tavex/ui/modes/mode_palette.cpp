@@ -191,7 +191,7 @@ void CModes::EnterMode() {
         if (!current || current != static_cast<actor*>(document.currentCamera)) document.DoCommand(cmdSelectCamera);
     } else if (mode == kBodyMode) {
         if (document.currentFigure && document.currentFigure->root)
-            document.SelectActor(document.currentFigure->root, false);
+            document.SelectActor(document.currentFigure->root, Tools::Stay);
     } else if (mode == kLightMode) {
         if (!gInterfaceManager) SetTool(kRotateTool, true);
         if (!isLight) DoCommand(lightCommand);
@@ -246,7 +246,7 @@ void CModes::SelectLight(int number) {
     TUIDoc* document = OpenDocument();
     actor* chosen = document ? document->FindActor("LIGHT" + std::to_string(number)) : nullptr;
     if (!chosen) return;
-    document->SelectActor(chosen, true);
+    document->SelectActor(chosen);
     OpenLightOptions();
 }
 

@@ -33,7 +33,7 @@ struct ParameterGraph : OpenProgram {};
 
 TEST_F(ParameterGraph, EditsTheKeysOfItsBand) {
     document->animController->SetFrameCount(30, false, true);
-    document->SelectActor(Part("lForeArm"), false);
+    document->SelectActor(Part("lForeArm"));
     CChannel* bend = Part("lForeArm")->FindChannelById(kRotateZId);
     Part("lForeArm")->SetCurrentChannel(bend);
     document->DoCommand(cmdGraph);
@@ -61,7 +61,7 @@ TEST_F(ParameterGraph, EditsTheKeysOfItsBand) {
     EXPECT_EQ(bend->ValueAtFrame(20), 5);
 
     // The same parameter of the next part; then the first window is used again.
-    document->SelectActor(Part("rForeArm"), false);
+    document->SelectActor(Part("rForeArm"));
     document->DoCommand(cmdGraph);
     EXPECT_EQ(window->View()->Channel(), Part("rForeArm")->FindChannelById(kRotateZId));
     window->Close(false);
@@ -85,7 +85,7 @@ TEST_F(ParameterGraph, FurtherOnesOpenBesideTheFirstAndOnTheScreen) {
 
 TEST_F(ParameterGraph, DrawsValuesThatHaveRunAwayAndAnswersClose) {
     document->animController->SetFrameCount(30, false, true);
-    document->SelectActor(Part("hip"), false);
+    document->SelectActor(Part("hip"));
     CChannel* place = Part("hip")->FindChannelById(kTranslateXId);
     Part("hip")->SetCurrentChannel(place);
     const size_t before = document->Directors().size();
@@ -104,7 +104,7 @@ TEST_F(ParameterGraph, DrawsValuesThatHaveRunAwayAndAnswersClose) {
 struct FalloffEditor : OpenProgram {};
 
 TEST_F(FalloffEditor, BelongsToItsZoneAlone) {
-    document->SelectActor(Part("head"), false);
+    document->SelectActor(Part("head"));
     document->DoCommand(cmdCreateMagnet);
     actor* found = nullptr;
     document->ForEachActor([&](actor* object) { found = object->IsKindOf(kAnyZoneProp) ? object : found; });
@@ -128,7 +128,7 @@ TEST_F(FalloffEditor, BelongsToItsZoneAlone) {
     view->DeleteSelectedPoints();
     EXPECT_EQ(zone->falloffCurve.KeyCount(), 2);
     EXPECT_FALSE(IsOffered(cmdUndo)) << "it would take back the change before";
-    document->SelectActor(zone, false);
+    document->SelectActor(zone);
     document->DeleteCurrentActor(false);
     EXPECT_EQ(document->Directors().size(), before);
 }

@@ -385,7 +385,7 @@ void CHierarchyView::MakeCurrent(const CHierarchyRow& chosen) {
     }
     if (!object || !object->scene) return;
     const Restoring row(selected, selected);  // of the parameter, not of its owner
-    object->scene->SelectActor(object, true);
+    object->scene->SelectActor(object);
     object->scene->Notify(cmdRedraw);
 }
 

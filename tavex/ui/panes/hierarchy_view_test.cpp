@@ -45,7 +45,7 @@ TEST_F(Hierarchy, ShowsWhatTheFiltersLetThrough) {
     document->hierarchyWindow->Rebuild();
     EXPECT_LT(view->GetBounds().Height(), height / 2) << "it stays closed";
     view->ToggleOpen(Row("chest"));
-    document->SelectActor(Part("rFoot"), false);
+    document->SelectActor(Part("rFoot"));
     EXPECT_EQ(view->SelectedActor(), Part("rFoot"));
 
     // More rows above it don't push it out of the window.

@@ -111,7 +111,7 @@ bool CWalkGenerator::LoadMotion(const std::string& path, int level) {
     const Restoring batch(gBatchUpdate, true);
     if (animation.FrameCount() < kLongestMotion) animation.SetFrameCount(kLongestMotion, false, false);
     animation.SetCurrentFrame(0, false, false);
-    scene.SetCurrentFigure(walker);
+    const Selection::StandIn posed(scene, walker);
 
     // The file turns thighs and shins. Switching the chains on again gives the way of the feet.
     walker->SetQuaternionRotation(false);

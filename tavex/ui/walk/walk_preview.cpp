@@ -28,7 +28,6 @@ class WalkPreview::InFront {
     const SceneSettings settings;  // of the open scene
     Restoring<CUniverse*> current;
     Restoring<CAnimController*> time;
-    Restoring<ObjectRef<actor>> selected{gCurrentActor, {}};
     Restoring<ObjectRef<camera>> seenThrough{gCurrentCamera, {}};
     Restoring<uint32_t> fileMode{gSceneIOFlags, kNormalIO};
     Restoring<bool> batch{gBatchUpdate, true}, playing{gAnimationPlaying, false};

@@ -22,7 +22,7 @@ class ViewOfFigure {
         eye->FindChannelById(kTranslateZId)->SetValue(-0.35f);
         for (actor* part : scene.currentFigure->actors) part->WeldTo(part->parent);
         scene.currentCamera = eye;
-        scene.UpdateAll(true, true, true);
+        scene.UpdateAll();
 
         const TVLPixelMap map = picture.Map();
         context.AttachTarget(&map);

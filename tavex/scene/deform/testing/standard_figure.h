@@ -60,7 +60,7 @@ class StandardFigure {
             }
         }
         for (actor* part : scene.currentFigure->actors) AddJointChannels(part);
-        scene.UpdateAll(true, false, false);
+        scene.UpdateAll();
     }
 
     actor* Part(std::string_view name) { return scene.FindActor(name); }
