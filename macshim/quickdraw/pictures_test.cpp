@@ -370,8 +370,13 @@ TEST_F(Pictures, HoldImagesOfAnyWidthAndRefuseThoseWithoutColours) {
 
 // As cameras and photo programs wrote them. The black picture behind it is for those who know no JPEG.
 TEST_F(Pictures, ShowJpegImagesInTheirPlace) {
-    const std::vector<uint32_t> green(64, 0xFF00FF00);
-    const std::vector<uint8_t> jpeg = host::EncodeJpeg({8, 8}, green.data(), 8, 90, host::JpegColours::Sharp);
+    std::vector<uint32_t> colours(64);  // green at the right, red at the left
+    for (size_t i = 0; i < 64; ++i) colours[i] = i % 8 < 4 ? 0xFFFF0000 : 0xFF00FF00;
+    std::vector<uint8_t> jpeg = host::EncodeJpeg({8, 8}, colours.data(), 8, 90, host::JpegColours::Sharp);
+    // The camera was turned, but the place is that of the image as it is stored.
+    const uint8_t notes[] = {0xFF, 0xE1, 0,    34, 'E', 'x', 'i', 'f', 0, 0, 'I', 'I', 42, 0, 8, 0, 0, 0,
+                             1,    0,    0x12, 1,  3,   0,   1,   0,   0, 0, 6,   0,   0,  0, 0, 0, 0, 0};
+    jpeg.insert(jpeg.begin() + 2, std::begin(notes), std::end(notes));
     std::vector<int> words = {0, 1, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0x4000, 0};  // drawn as large as it is
     words.insert(words.end(), {0, 0, 0, 0, 0, 0, srcCopy, 0, 0, 8, 8, 0, 0, 0, 0});
     std::vector<int> description = {0, 86, 'jp', 'eg'};
@@ -384,7 +389,7 @@ TEST_F(Pictures, ShowJpegImagesInTheirPlace) {
     TestWorld world(8, 8);
     Play(words);
     EXPECT_EQ(world.Count(0xFFFFFF) + world.Count(0), 0);
-    EXPECT_NEAR(int(world.At(7, 7) >> 8), 0xFF, 2) << "green";
+    for (const int y : {0, 7}) EXPECT_GT(int(world.At(7, y) >> 8 & 0xFF), 0xC0) << "green";
     // Its own words stand on it, unlike those that say what is needed to see it.
     const auto withText = [&](const std::string& text) {
         std::vector<int> more(words.begin(), words.end() - 23);

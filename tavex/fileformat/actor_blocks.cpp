@@ -8,6 +8,7 @@
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/wave.h"
@@ -521,6 +522,11 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
     {"smartparent", ReadSmartParent},
     {"fits", ReadFits},
     {"placedOn", ReadPlacedOn},
+    {"standsBeside",
+     [](SceneReader& in, actor& object) {
+         bool on = false;
+         if (in.Read(on)) object.SetFlag(kActorBeside, on);
+     }},
     {"inkyParent", ReadReference<&actor::inkyParent>},
     {"nonInkyParent", ReadReference<&actor::nonInkyParent>},
     {"conformingTarget",

@@ -6,13 +6,13 @@
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/wave.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/sphere_handles.h"
-#include "tavex/scene/universe/carried_sizes.h"
 
 // ---- Hands ----
 
@@ -136,9 +136,11 @@ void actor::WriteBody(SceneWriter& out) {
         const auto* asProp = dynamic_cast<const prop*>(this);
         const bool findsParent = asProp && asProp->smartParent;
         reference(findsParent ? "smartparent" : "parent", parent);
-        if (findsParent && parent && SceneIO(kMarkedIO))
-            out("\tfits ", SizeForWorn(*parent), "\n\tplacedOn ", parent->origin, " ", Name{parent->internalName},
-                "\n");
+        if (findsParent && parent && SceneIO(kMarkedIO)) {
+            if (!HasFlag(kActorBeside)) out("\tfits ", SizeForWorn(*parent), "\n");
+            out("\tplacedOn ", parent->origin, " ", Name{parent->internalName}, "\n");
+        }
+        if (HasFlag(kActorBeside)) out("\tstandsBeside 1\n");
         reference("inkyParent", inkyParent);
         reference("nonInkyParent", nonInkyParent);
         reference("conformingTarget", conformingTarget);

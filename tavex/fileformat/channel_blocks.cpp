@@ -459,7 +459,10 @@ void WriteCommon(SceneWriter& out, CChannel& channel) {
 
 void actor::WriteChannels(SceneWriter& out) {
     out(SceneIO(kSecondBlockIO) ? "\tikchannels\n\t\t{\n" : "\tchannels\n\t\t{\n");
-    for (CChannel* channel : channels) channel->Write(out);
+    for (CChannel* channel : channels) {
+        channel->KeepInStep();
+        channel->Write(out);
+    }
     out("\t\t}\n");
 }
 

@@ -14,6 +14,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/props/camera.h"
@@ -211,6 +212,7 @@ void HangUnderRoot(CUniverse& scene) {
 int CUniverse::Read(SceneReader& in) {
     constexpr int kCutShort = -4, kNoScene = -3, kNoMemory = -2;
     const Restoring batch(gBatchUpdate, true);
+    const Restoring reading(isBeingRead, true);
     const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
     gAskForMissingImages = true;
     const bool isScene = in.StartsWithBlock();
@@ -249,6 +251,7 @@ int CUniverse::ReadFile(const char* path, ReadMode mode, const char* name) {
     if (mode.warns) gChannelWarning = false;
     SceneReader in(this);
     const int status = in.OpenSceneFile(name ? name : path) ? Read(in) : -1;
+    KeepAllInStep(*this);
     if (mode.warns && gChannelWarning) CallAlertHook(AlertKind::Notice, kSettingsLeftOutAlert);
     return status;
 }

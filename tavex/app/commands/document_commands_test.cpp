@@ -293,27 +293,92 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     }
 }
 
+// Whoever changes the keys: the shape of the shirt is that of the man, but as much wider as it has been made.
 TEST_F(DocumentCommands, ClothesGrowWithTheirWearerAtEachFrame) {
-    document->animController->SetFrameCount(21, false, false);
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(21, false, false);
     figure& wearer = *document->currentFigure;
+    actor &body = *wearer.root, &chest = *Part("chest");
+    CChannel &size = *body.FindChannelById(kScaleId), &width = *chest.FindChannelById(kScaleXId),
+             &taper = *chest.FindChannelByName("taper");
+    width.SetValueAtFrame(1, 0);
+    width.SetValueAtFrame(1.5f, 20);
+    taper.SetValue(-0.4f);
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     figure& shirt = *document->currentFigure;
+    actor& front = *shirt.PartNamed("chest");
     shirt.ConformTo(&wearer);
-    CChannel &size = *wearer.root->FindChannelById(kScaleId), &worn = *shirt.root->FindChannelById(kScaleId);
-    worn.SetValueAtFrame(1.1f, 5);  // wider there
-    const auto expectFit = [&](const char* step) {
-        for (const auto& [frame, width] : {std::pair{0, 1.0f}, {5, 1.1f}, {10, 1.1f}, {20, 1.1f}})
-            EXPECT_NEAR(worn.ValueAtFrame(float(frame)), width * size.ValueAtFrame(float(frame)), 1e-4f)
-                << step << ", " << frame;
+    document->SetCurrentFigure(&wearer);
+
+    float share = 1;
+    const auto expectFit = [&](const std::string& step) {
+        for (const int frame : {0, 5, 10, 15, 20}) {
+            time.SetCurrentFrame(float(frame), false, false);
+            document->UpdateAndSolve();
+            const Vector3 cloth = MatrixGetScale(front.displayMatrix), skin = MatrixGetScale(chest.displayMatrix);
+            EXPECT_NEAR(cloth.x, skin.x * share, 2e-3f) << step << ", " << frame;
+            EXPECT_NEAR(cloth.y, skin.y, 2e-3f) << step << ", " << frame;
+            EXPECT_NEAR(front.FindChannelByName("taper")->GetValue(), taper.GetValue(), 1e-4f) << step << ", " << frame;
+        }
+        time.SetCurrentFrame(0, false, false);
     };
-    for (const int frame : {10, 20}) size.SetValueAtFrame(1, frame);
-    size.SetValueAtFrame(1.5f, 10);
-    expectFit("grown at one frame");
-    size.KeyAllWithValue(0.5f);
-    expectFit("made small");
-    wearer.root->SetStatic(true);
-    size.SetValueAtFrame(2, 10);
-    expectFit("not animated");
+    const std::pair<const char*, std::function<void()>> kChanges[] = {
+        {"put on when he had keys", [] {}},
+        {"grown at one frame", [&] { size.SetValueAtFrame(1.5f, 10); }},
+        {"tapered", [&] { taper.SetValueAtFrame(0.3f, 15); }},
+        {"retimed", [&] { time.RetimeRange(0, 20, 0, 10); }},
+        {"in straight lines", [&] { width.track->SetLinearRange(0, 20); }},
+        {"without a key", [&] { width.track->DeleteKeyAtFrame(10); }},
+        {"made small", [&] { size.KeyAllWithValue(0.5f); }},
+        {"restored", [&] { Do(cmdRestoreFigure); }},
+        {"not animated", [&] { body.SetStatic(true), size.SetValue(2); }},
+    };
+    for (const bool isWide : {false, true}) {
+        if (isWide) front.FindChannelById(kScaleXId)->SetForGood(share = 1.2f);
+        for (const auto& [what, change] : kChanges) {
+            document->BeginUndoStep();
+            change();
+            expectFit(what);
+            Do(cmdUndo);
+            expectFit(std::string(what) + ", undone");
+            Do(cmdUndo);
+            expectFit(std::string(what) + ", done again");
+        }
+        body.SetStatic(false);
+        width.SetForGood(1);
+    }
+    size.SetValue(0.8f);
+    shirt.ConformTo(nullptr);
+    size.SetValue(1);
+    EXPECT_NEAR(shirt.root->FindChannelById(kScaleId)->GetValue(), 0.8f, 1e-4f) << "who is undressed grows alone";
+}
+
+TEST_F(DocumentCommands, PropsThatTouchAPartGrowWithIt) {
+    const auto add = [&](float aside) {
+        actor& box = *document->AddBuiltinProp(cmdCreateBox);
+        box.FindChannelById(kTranslateXId)->SetValue(aside);
+        box.FindChannelById(kTranslateYId)->SetValue(0.35f);
+        document->UpdateActor(&box);
+        document->ChangeParent(box, Part("hip"), false);
+        return box.displayName;
+    };
+    const std::string belt = add(0), besideHim = add(0.5f);
+    const auto expectSizes = [&](float ofBelt) {
+        document->UpdateAndSolve();
+        for (const auto& [name, size] : {std::pair{belt, ofBelt}, {besideHim, 1.0f}}) {
+            const auto isNamed = [&](const actor* object) { return object->displayName == name; };
+            const actor* const box = document->currentFigure->actors.Find(isNamed);
+            ASSERT_TRUE(box);
+            EXPECT_NEAR(MatrixGetScale(box->displayMatrix).y, size, 1e-3f) << name;
+        }
+    };
+    SetValue("hip", kScaleId, 1.5f);
+    expectSizes(1.5f);
+    const host::TemporaryFolder folder;
+    ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
+    ASSERT_TRUE(document->ReadSceneFile(folder.Windows("scene.tv3")));
+    SetValue("hip", kScaleId, 2);
+    expectSizes(2);
 }
 
 TEST_F(DocumentCommands, WhoWearsTheChosenClothesDropsToTheFloor) {

@@ -12,6 +12,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/given_values.h"
 #include "tavex/scene/dragging/pointer_drag.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
@@ -149,7 +150,7 @@ class ToolTask : public CMouseTask {
 
 // Adds to a channel, if there is one.
 void Add(CChannel* channel, float change) {
-    if (channel && change != 0) channel->SetValue(channel->GetValue() + change);
+    if (channel && change != 0) GiveValue(*channel, GivenValue(*channel) + change);
 }
 
 // The tools share it: a drag goes on where the last one ended.
@@ -299,7 +300,7 @@ class TUIScaleMouseTask : public ToolTask {
         for (int i = 0; i < 4; ++i) {
             constexpr int kIds[] = {kScaleXId, kScaleYId, kScaleZId, kScaleId};
             channels[i] = target->FindChannelById(kIds[i]);
-            if (channels[i]) startValues[i] = channels[i]->GetValue();
+            if (channels[i]) startValues[i] = GivenValue(*channels[i]);
         }
         FindAxesOnScreen(start);
         return channels[3] || (channels[0] && channels[1] && channels[2]);
@@ -309,13 +310,13 @@ class TUIScaleMouseTask : public ToolTask {
         const float perPixel = gToolSensitivities.scale * 10 * kScalePerPixel;
         if (channels[3] && (IsCamera() || IsKeyHeld(kKeyShift) || !channels[0])) {
             const float value = std::max(startValues[3] + float(current.h - start.h) * perPixel, kLeastScale);
-            IsCamera() ? static_cast<camera*>(target.Get())->Zoom(value) : channels[3]->SetValue(value);
+            IsCamera() ? static_cast<camera*>(target.Get())->Zoom(value) : GiveValue(*channels[3], value);
             return;
         }
         for (int axis = 0; axis < 3; ++axis) {
             if (!channels[axis]) continue;
             const float value = startValues[axis] + Outwards(axes[axis], current) * perPixel;
-            channels[axis]->SetValue(value < kLeastScale ? kScaleBelowLeast : value);
+            GiveValue(*channels[axis], value < kLeastScale ? kScaleBelowLeast : value);
         }
     }
 
@@ -373,14 +374,14 @@ class TUITaperMouseTask : public ToolTask {
     bool Begin(Point) override {
         channel = IsCamera() ? target->FindChannelById(kFocalId) : target->FindChannelByName("taper");
         if (!channel) channel = target->FindChannelById(kTaperXId + target->RotationOrder().order[0]);
-        if (channel) startValue = channel->GetValue();
+        if (channel) startValue = GivenValue(*channel);
         return channel;
     }
     void Drag(Point current, Point previous, Point start) override {
         if (IsCamera()) {
             Add(channel, float(current.h - previous.h) * gToolSensitivities.taper);
         } else {
-            channel->SetValue(startValue + float(current.h - start.h) * gToolSensitivities.taper);
+            GiveValue(*channel, startValue + float(current.h - start.h) * gToolSensitivities.taper);
         }
     }
 
@@ -393,11 +394,11 @@ class TUITwistMouseTask : public ToolTask {
   protected:
     bool Begin(Point) override {
         channel = target->RotationOrder().channels[IsCamera() ? AxisOfSight() : target->RotationOrder().order[0]];
-        if (channel) startValue = channel->GetValue();
+        if (channel) startValue = GivenValue(*channel);
         return channel;
     }
     void Drag(Point current, Point, Point start) override {
-        channel->SetValue(startValue + float(current.h - start.h) * gToolSensitivities.twist);
+        GiveValue(*channel, startValue + float(current.h - start.h) * gToolSensitivities.twist);
     }
 
   private:
@@ -449,8 +450,7 @@ class TUIParmMouseTask : public ToolTask {
         channel = gModes ? gModes->CurrentDialChannel() : nullptr;
         if (!channel || !channel->owner) return false;
         target = channel->owner;
-        const Restoring raw(target->scene->rawValues, true);
-        startValue = channel->GetValue();
+        startValue = GivenValue(*channel);
         channel->BeginTracking();
         return true;
     }
@@ -460,7 +460,7 @@ class TUIParmMouseTask : public ToolTask {
         if (target->IsKindOf(kMatSphereType)) {
             Add(channel, float(current.h - previous.h) * scale);
         } else {
-            channel->SetValue(startValue + float(current.h - start.h) * scale);
+            GiveValue(*channel, startValue + float(current.h - start.h) * scale);
         }
     }
     // A morph can only be judged on the real shape.

@@ -31,6 +31,7 @@ void actor::Reset() {
 
 // Whatever points at the actor by an ObjectRef turns null by itself; the lists that hold it are told here.
 actor::~actor() {
+    KeepWornInStep(*this);
     SetConformTarget(nullptr);
     if (parent) parent->children.Remove(this);
     if (scene) {

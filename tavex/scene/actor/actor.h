@@ -54,6 +54,7 @@ enum ActorFlag : uint32_t {
     kActorLocked = 0x8000,
     kActorCastsShadow = 0x10000,
     kActorMarked = 0x20000,  // for writing only the marked actors
+    kActorBeside = 0x40000,  // hangs on a body part without touching it, and doesn't grow with that
 };
 
 // Display styles, as stored in scene files.

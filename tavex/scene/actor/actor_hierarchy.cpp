@@ -1,6 +1,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -74,12 +75,14 @@ void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bo
         view->target = PartToFollow(*view, newParent);
         view->isRigid |= newParent != parent;
     }
+    const bool isHungAnew = keepWorld && typeCode == kPropType && parent != newParent;
     if (parent != newParent || (parent && !parent->children.Contains(this))) {
         if (parent) parent->children.Remove(this);
         parent = newParent;
         if (parent) parent->children.Append(this);
     }
     if (keepWorld && scene) scene->UpdateAll();
+    if (isHungAnew) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
     if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 
     if (rehome) {

@@ -11,6 +11,7 @@
 #include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -136,6 +137,7 @@ bool actor::ForEachChannel32() {
 // At every frame where one channel has a key all of them get one, first with their present values: then changing one
 // frame leaves the others alone.
 void actor::KeepWorldUnder(actor* newParent) {
+    const WornStays worn(*this);
     Unlocked values;
     values.Add(*this);
     // A camera that follows a part of a figure counts from its joint, not from its axes.
@@ -215,8 +217,7 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
         }
     }
     if (setScale) {
-        const Restoring worn(gWornStays, true);  // clothes follow a change of size, which this is not
-        float common = 1;                        // of the axes that have no dial of their own, as with waves
+        float common = 1;  // of the axes that have no dial of their own, as with waves
         for (int axis = 0; axis < 3; ++axis)
             if (!FindChannelById(kScaleXId + axis)) common = scale[axis];
         for (int axis = 0; axis < 3; ++axis) set(kScaleXId + axis, scale[axis] / common);

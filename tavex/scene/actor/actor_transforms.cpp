@@ -208,6 +208,7 @@ void actor::SetRotationFromMatrix(const Matrix4& matrix, bool keyNow, bool skipF
 
 void actor::SetConformTarget(actor* target) {
     if (actor* old = conformingTarget) {
+        for (CChannel* channel : channels) channel->KeepInStep();  // it keeps the size that it has there
         --old->conformerCount;
         conformingTarget = nullptr;
         if (!pointAtChannel || pointAtChannel->target != old) old->DropDependent(this);

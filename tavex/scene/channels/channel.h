@@ -138,7 +138,8 @@ class CChannel : public CSceneElement {
     virtual void Reapply();
     virtual void RefreshValue();
 
-    // Keys.
+    // Keys. Those that follow others are brought in line with them: before somebody reads the track (worn_sizes.h).
+    virtual void KeepInStep() {}
     void SetTrack(std::shared_ptr<CKeyTrack> newTrack) { track = std::move(newTrack); }
     virtual void KeyAtCurrentFrame();
     void KeyAllWithValue(float value);

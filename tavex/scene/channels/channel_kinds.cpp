@@ -11,7 +11,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
-#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -28,71 +27,6 @@ light* LightOf(const CChannel& channel) {
 
 camera* CameraOf(const CChannel& channel) {
     return channel.owner && channel.owner->IsKindOf(kCameraType) ? static_cast<camera*>(channel.owner) : nullptr;
-}
-
-// A dial that goes with the one of a body part.
-struct WornDial {
-    CChannel* channel;
-    float share;  // of a change of size: the only dial of a hat also follows those of single axes, which are three
-};
-
-// Those of the clothes over the part and, for its size, of hats and other props on it. Hands hold what is not worn.
-std::vector<WornDial> WornDials(const CChannel& dial) {
-    const actor& wearer = *dial.owner;
-    std::vector<WornDial> worn;
-    if (wearer.conformerCount) {
-        for (CDependency* object : wearer.dependents) {
-            actor* const part = dynamic_cast<actor*>(object);
-            CChannel* const own =
-                part && part->conformingTarget == &wearer ? part->FindChannelById(dial.channelId) : nullptr;
-            if (own) worn.push_back({own, 1});
-        }
-    }
-    const bool isSize = dial.channelId >= kScaleXId && dial.channelId <= kScaleId;
-    if (!isSize) return worn;
-    for (actor* object : wearer.children)
-        if (IsWornProp(*object))
-            worn.push_back({object->FindChannelById(kScaleId), dial.channelId == kScaleId ? 1 : 1 / 3.0f});
-    return worn;
-}
-
-// What is worn changes its shape with who wears it, at each frame, and stays as much wider as it was.
-template <typename Follow>
-void SetWithWorn(CChannel& channel, bool& isAtWork, float value, Follow follow) {
-    const auto set = [&] { channel.CChannel::SetValue(value); };
-    const actor* const wearer = channel.owner;
-    if (isAtWork || gWornStays || !wearer || !wearer->scene || wearer->IsLocked()) return set();
-    const std::vector<WornDial> dials = WornDials(channel);
-    if (dials.empty()) return set();
-    const auto valueAt = [&](CChannel& of, int frame) {
-        const Restoring raw(wearer->scene->rawValues, true);
-        return of.ValueAtFrame(float(frame));
-    };
-    const int now = int(wearer->scene->animController->CurrentFrame());
-    if (value == valueAt(channel, now)) return set();
-
-    struct Change {
-        WornDial worn;
-        int frame;
-        float value, ofWearer;
-    };
-    std::vector<Change> changes;
-    for (const WornDial& dial : dials) {
-        const auto add = [&](int frame) {
-            changes.push_back({dial, frame, valueAt(*dial.channel, frame), valueAt(channel, frame)});
-        };
-        add(now);
-        CKeyTrack& track = *dial.channel->track;
-        if (track.IsStatic()) continue;
-        const CKeyTrack& leading = *channel.track;
-        for (const KeyRecord& key : leading.Keys()) track.AddKeyAtFrame(key.frame);
-        for (const KeyRecord& key : track.Keys())
-            if (key.frame != now && (leading.IsStatic() || leading.FindKey(key.frame) < 0)) add(key.frame);
-    }
-    set();
-    const Restoring guard(isAtWork, true);  // a file may have them follow each other in a circle
-    for (const auto& [worn, frame, before, ofWearer] : changes)
-        worn.channel->SetValueAtFrame(follow(before, ofWearer, valueAt(channel, frame), worn.share), frame);
 }
 
 void ScaleColumn(Matrix4& matrix, int column, float factor) {
@@ -182,14 +116,12 @@ bool CScaleChannel::Propagates() const {
 }
 
 void CScaleChannel::SetValue(float value) {
-    SetWithWorn(
-        *this, isEvaluated, value > 0 ? value : kSmallestScale,
-        [](float size, float before, float after, float share) { return size * std::pow(after / before, share); });
+    CFittedChannel::SetValue(value > 0 ? value : kSmallestScale);
 }
 
 // Value operations may mirror an actor, but not the children below it.
 float CScaleChannel::GetValue() {
-    const float value = CChannel::GetValue();
+    const float value = CFittedChannel::GetValue();
     return value == 0 || (value < 0 && Propagates()) ? kSmallestScale : value;
 }
 
@@ -220,11 +152,6 @@ int COffsetChannel::ReadOldValues(std::FILE* file) {
     for (int i = 0; i < numbers; ++i)
         if (std::fscanf(file, "%f", &ignored) != 1) return -1;
     return 0;
-}
-
-void CTaperChannel::SetValue(float value) {
-    SetWithWorn(*this, isEvaluated, value,
-                [](float taper, float before, float after, float) { return taper + after - before; });
 }
 
 void CTaperChannel::Deform(Vector3* vertices, int count, const Vector3& origin) {

@@ -3,7 +3,7 @@
 // One class serves all axes of a kind: the type code tells the axis. All matrices take row vectors.
 #pragma once
 
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/worn_sizes.h"
 
 // translateX, translateY, translateZ (0x8002A to 0x8002C)
 class CTranslateChannel : public CChannel {
@@ -29,9 +29,9 @@ class CRotateChannel : public CChannel {
 
 // scale, scaleX, scaleY, scaleZ (0x80019, 0x80027 to 0x80029) scale the actor alone; propagatingScale and
 // propagatingScaleX, Y, Z (0x80018, 0x80021 to 0x80023) also its children.
-class CScaleChannel : public CChannel {
+class CScaleChannel : public CFittedChannel {
   public:
-    using CChannel::CChannel;
+    using CFittedChannel::CFittedChannel;
     void Apply(float weight) override;
     void SetValue(float value) override;
     float GetValue() override;
@@ -57,11 +57,10 @@ class COffsetChannel : public CChannel {
 };
 
 // taperX, taperY, taperZ (0x8001A to 0x8001C) narrow or widen the mesh along an axis.
-class CTaperChannel : public CChannel {
+class CTaperChannel : public CFittedChannel {
   public:
-    using CChannel::CChannel;
+    using CFittedChannel::CFittedChannel;
     void Apply(float weight) override;
-    void SetValue(float value) override;
     void Deform(Vector3* vertices, int count, const Vector3& origin) override;
     float DefaultSensitivity() const override { return 10; }
 };

@@ -29,11 +29,6 @@ bool IsHandOrFoot(const actor& part) {
     return std::ranges::any_of(kNames, [&](const char* name) { return part.HasBaseName(name); });
 }
 
-bool IsNear(const Matrix4& a, const Matrix4& b) {
-    constexpr float kSame = 0.002f;
-    return std::ranges::equal(a.m, b.m, [](float x, float y) { return std::abs(x - y) < kSame; });
-}
-
 }  // namespace
 
 // ---- Taking it ----
@@ -52,19 +47,19 @@ void PartPull::Begin(actor& pulled, const Viewer& viewer, const PartPull* finger
     hasFollowed = false;
     const bool goesOn = isAsLeft && before == std::pair(top.Get(), grip);
     isHeldAnew |= Length(held - heldBefore) > kSamePlace;
-    if (goesOn && IsCarriedAsLeft() && viewer.sight == firstSight && !trail.IsLong()) {
+    if (goesOn && memory.IsCarriedAsLeft(*top) && memory.CanGoOn(viewer.sight)) {
         if (isHeldAnew && grip == Grip::Joint) KeepWayToJoint();
-        return TakeAgain(finger && finger->IsAsLeft());
+        const bool byBentFinger = finger && finger->IsAsLeft();
+        if (!handOrFoot) memory.TakeAgain(!byBentFinger);  // else that does it
+        return;
     }
 
-    firstSight = viewer.sight;
-    trail.Clear();
     isHeldAnew = false;
-    now = {MatrixTransformPoint(held, part->displayMatrix), {}, {}};
+    memory.Begin(MatrixTransformPoint(held, part->displayMatrix), viewer.sight);
     handOrFoot = !part->IsFreeMoving() && top->parent && IsHandOrFoot(*top->parent) ? top->parent : nullptr;
     if (handOrFoot) {
         handOrFootAtStart = handOrFoot->worldMatrix;
-        endInLimb = MatrixTransformPoint(now.place, handOrFoot->inverseDisplayMatrix);
+        endInLimb = MatrixTransformPoint(Place(), handOrFoot->inverseDisplayMatrix);
     }
     wayOfLimb = {};
     if (grip != Grip::Joint) return;
@@ -103,34 +98,16 @@ actor& PartPull::Carrier() const {
     return part->IsFreeMoving() ? *part->nonInkyParent : *part->parent;
 }
 
-// Other tools, an undo or a key may have changed it since. A finger that is as it was can bend anew.
+// A finger that is as it was can bend anew.
 bool PartPull::IsAsLeft() const {
-    if (!part || trail.IsEmpty() || (handOrFoot && now.pose == trail.First().pose)) return false;
-    constexpr float kSameAngle = 0.1f;  // degrees
-    const Restoring raw(part->scene->rawValues, true);
-    return IsNear(part->worldMatrix, lastAt) && std::ranges::all_of(now.pose, [](const auto& each) {
-               return each.first && std::abs(each.first->GetValue() - each.second) < kSameAngle;
-           });
-}
-
-// A foot that inverse kinematics holds stays when the hip moves, but the way back is another one.
-bool PartPull::IsCarriedAsLeft() const {
-    return !top->parent || IsNear(top->parent->worldMatrix, carriedAt);
-}
-
-// Where it did not reach the pointer, it is taken where it is.
-void PartPull::TakeAgain(bool byBentFinger) {
-    if (handOrFoot) return;  // which does that
-    if (now.place != trail.Last().place) trail.Add(now);
-    if (now.missed != Vector3{} && !byBentFinger) trail.MoveToEnds();
-    now = trail.Last();
+    return part && memory.IsAsLeft(*part) && !(handOrFoot && memory.IsAtStart());
 }
 
 // ---- Pulling it ----
 
 void PartPull::Follow(const Vector3& way, const Viewer& viewer) {
     if (grip == Grip::Whole) {
-        now.place += way;
+        memory.now.place += way;
         return part->MoveInWorld(way);
     }
     inkyChain* const links = Links();
@@ -140,25 +117,26 @@ void PartPull::Follow(const Vector3& way, const Viewer& viewer) {
     // By its joint it is pulled as if it was the end of what carries it, also where it leads that.
     const bool byJoint = grip == Grip::Joint;
     actor& pulled = byJoint ? Carrier() : *part;
-    const Restoring end(pulled.endPoint, byJoint ? part->origin : held);
     // A finger or toe bends as if its hand or foot had stayed.
     Matrix4 none;
     const Restoring limb(handOrFoot ? handOrFoot->worldMatrix : none, handOrFootAtStart);
 
-    const TurningParts parts(pulled, *top);
-    HeedOthers(parts);
+    const TurningParts parts(pulled, *top, byJoint ? part->origin : held);
+    memory.HeedOthers(parts.PresentPose());
+    DragTrail& trail = memory.trail;
+    Vector3& place = memory.now.place;
     if (std::exchange(isHeldAnew, false)) {
         trail.FindPlaces([&](const Pose& pose) {
             parts.Take(pose);
-            return EndInWorld(pulled) - WayToJoint();
+            return parts.End() - WayToJoint();
         });
-        now.place = trail.Last().place;
+        place = trail.Last().place;
     }
     parts.Take(trail.First().pose);
     PulledChain chain(parts, viewer);
     parts.Take(trail.Last().pose);
-    const Vector3 pointer = viewer.Slide(now.place, Start(), viewer.sight) + way;  // moves at the depth of the start
-    GoTo(chain.AtSameDepth(pointer, now.place), chain, parts);
+    const Vector3 pointer = viewer.Slide(place, Start(), viewer.sight) + way;  // moves at the depth of the start
+    GoTo(chain.AtSameDepth(pointer, place), chain, parts);
     if (links) links->PutGoalAtEnd();
     if (byJoint) direction.Follow();
 }
@@ -167,18 +145,10 @@ Vector3 PartPull::WayToJoint() const {
     return grip == Grip::Joint ? MatrixTransformDirection(toJoint, direction.Turn()) : Vector3{};
 }
 
-// What others turn meanwhile stays, as the balance of the figure does.
-void PartPull::HeedOthers(const TurningParts& parts) {
-    const Pose present = parts.PresentPose();
-    if (trail.IsEmpty()) {
-        now.pose = present;
-        trail.Add(now);
-    }
-    if (present != now.pose) trail.Turn(now.pose, present);
-}
-
 // In strides of one length, wherever the pointer rests between them: a fast one leads to the same pose as a slow one.
 void PartPull::GoTo(const Vector3& goal, PulledChain& chain, const TurningParts& parts) {
+    DragTrail& trail = memory.trail;
+    Stride& now = memory.now;
     const float length = parts.Length(), whole = Length(goal - trail.Last().place);
     if (handOrFoot && Length(goal - Start()) > kBeyondFinger * length) {
         now.place = goal;  // its limb does it all
@@ -206,12 +176,13 @@ void PartPull::GoTo(const Vector3& goal, PulledChain& chain, const TurningParts&
 // The farther the limb goes along, the more the finger or toe is as it was.
 Vector3 PartPull::LeaveToLimb(const Viewer& viewer) {
     const auto seen = [&](const Vector3& place) { return viewer.Slide(place, Start(), viewer.sight) - Start(); };
-    const TurningParts parts(*part, *top);
-    const Vector3 whole = seen(now.place), bent = seen(EndInWorld(*part));
+    const TurningParts parts(*part, *top, part->endPoint);
+    Stride& now = memory.now;
+    const Vector3 whole = seen(now.place), bent = seen(parts.End());
     const float length = parts.Length(), slack = kSlackOfFinger * length;
     const float share = std::clamp((Length(whole - bent) - slack) / length, 0.0f, 1.0f);
     for (size_t i = 0; i < now.pose.size(); ++i)
-        now.pose[i].second = std::lerp(now.pose[i].second, trail.First().pose[i].second, share);
+        now.pose[i].second = std::lerp(now.pose[i].second, memory.trail.First().pose[i].second, share);
     parts.Take(now.pose);
 
     const Vector3 rest = whole - bent * (1 - share);
@@ -224,6 +195,5 @@ void PartPull::Refresh() const {
 }
 
 void PartPull::Leave() {
-    lastAt = part->worldMatrix;
-    if (top->parent) carriedAt = top->parent->worldMatrix;
+    memory.Leave(*part, *top);
 }

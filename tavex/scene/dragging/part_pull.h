@@ -1,8 +1,8 @@
-// One part that is pulled, in one drag or several: who takes it again goes on, as long as it is as he left it.
+// One part that is pulled.
 #pragma once
 
 #include "tavex/base/math_types.h"
-#include "tavex/scene/dragging/drag_trail.h"
+#include "tavex/scene/dragging/drag_memory.h"
 #include "tavex/scene/dragging/kept_direction.h"
 #include "tavex/scene/dragging/viewer.h"
 #include "tavex/scene/object_ref.h"
@@ -22,8 +22,8 @@ class PartPull {
     bool IsThere() const { return part; }
     bool IsAsLeft() const;
     actor* HandOrFoot() const { return handOrFoot; }
-    const Vector3& Start() const { return trail.IsEmpty() ? now.place : trail.First().place; }
-    const Vector3& Place() const { return now.place; }
+    const Vector3& Start() const { return memory.Start(); }
+    const Vector3& Place() const { return memory.now.place; }
 
   private:
     // What goes where the pointer goes.
@@ -36,23 +36,16 @@ class PartPull {
     void TakeHold();
     inkyChain* Links() const;
     actor& Carrier() const;  // of its joint
-    bool IsCarriedAsLeft() const;
-    void TakeAgain(bool byBentFinger);
     void KeepWayToJoint();
     Vector3 WayToJoint() const;  // from what is held, when that is another place
-    void HeedOthers(const TurningParts& parts);
     void GoTo(const Vector3& goal, PulledChain& chain, const TurningParts& parts);
 
     ObjectRef<actor> part, top;  // of those that turn
     Grip grip = Grip::End;
-    Vector3 held;             // its end or that of the finger or toe, in its coordinates
-    bool isHeldAnew = false;  // by another one than on the trail until now
-    Vector3 firstSight;
+    Vector3 held;              // its end or that of the finger or toe, in its coordinates
+    bool isHeldAnew = false;   // by another one than on the trail until now
     bool hasFollowed = false;  // in this drag
-
-    DragTrail trail;            // in whole strides
-    Stride now;                 // from there to the pointer
-    Matrix4 lastAt, carriedAt;  // where the part was left, and what carries those that turn
+    DragMemory memory;
 
     Vector3 toJoint;  // from the end, when it is held there
     KeptDirection direction;

@@ -23,7 +23,6 @@ class PointerDrag {
   private:
     using Pulls = std::map<const actor*, PartPull>;
 
-    std::optional<Vector3> eye;                 // of the viewer
     Pulls pulls, before;                        // the last drag
     PartPull *pull = nullptr, *limb = nullptr;  // that of the hand or foot whose finger or toe is held
 };

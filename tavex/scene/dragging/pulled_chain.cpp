@@ -66,8 +66,9 @@ actor& FirstBone(actor& pulled) {
 }
 
 // A hand leaves the work to the longer bones above it.
-float ShareOfPulled(actor& part) {
-    const float own = Length(part.endPoint - part.origin);
+float ShareOfPulled(const TurningParts& parts) {
+    actor& part = parts.Pulled();
+    const float own = Length(parts.EndAtRest() - part.origin);
     const float above = part.parent ? Length(part.origin - part.parent->origin) : 0;
     return own < above && GreatestGive(*part.parent) > GreatestGive(part) ? std::pow(own / above, 3.0f) : 1;
 }
@@ -88,12 +89,12 @@ PulledChain::PulledChain(const TurningParts& parts, const Viewer& viewer)
       sideways(DirectionInWorld(parts, {1, 0, 0})),
       front(DirectionInWorld(parts, {0, 0, 1})),
       length(parts.Length()),
-      isInMiddle(std::abs(pulled.endPoint.x) < kInMiddle * Length(pulled.endPoint - pulled.origin)),
-      trunk(pulled, TopOfLimb(pulled), viewer.sight),
-      inFrontAtRest(WayInFront(EndInWorld(pulled))) {
+      isInMiddle(std::abs(parts.EndAtRest().x) < kInMiddle * Length(parts.EndAtRest() - pulled.origin)),
+      trunk(parts, TopOfLimb(pulled), viewer.sight),
+      inFrontAtRest(WayInFront(parts.End())) {
     const Restoring raw(pulled.scene->rawValues, true);
     const actor& topOfLimb = TopOfLimb(pulled);
-    const Vector3 end = EndInWorld(pulled);
+    const Vector3 end = parts.End();
     bool isOfTrunk = GreatestGive(firstBone) <= kGiveOfTrunk;
     const Vector3 shoulder = isOfTrunk ? end : JointInWorld(firstBone);  // goes with the trunk
 
@@ -125,7 +126,7 @@ JointSpring PulledChain::SpringOf(const Joint& joint) const {
     spring.greatest = std::max(spring.rest, dial.clampMax ? double(DegreesToRadians(dial.max)) : kNoLimit);
     if (joint.part->IsLocked()) return spring;
     spring.give = Give(dial) * (joint.isTwist ? kShareOfTwist : 1);
-    if (joint.part == &pulled) spring.give *= ShareOfPulled(pulled);
+    if (joint.part == &pulled) spring.give *= ShareOfPulled(parts);
     if (!isInMiddle && !dial.LimitsApply())
         spring.giveBeyond = std::min(spring.give * kShareBeyondLimits, kMostBeyondLimits);
     return spring;
@@ -160,7 +161,8 @@ float PulledChain::WayInFront(const Vector3& place) const {
     if (isSeen < kFromFront) return 0;
     const Vector3 joint = JointInWorld(firstBone), from = place - joint;
     const float depth = Dot(front, from), aside = Length(from - front * depth);
-    return std::max(kFolded * Length(EndInWorld(firstBone) - joint) - aside - depth, 0.0f) / isSeen;
+    const Vector3 end = &firstBone == &pulled ? parts.End() : EndInWorld(firstBone);
+    return std::max(kFolded * Length(end - joint) - aside - depth, 0.0f) / isSeen;
 }
 
 Vector3 PulledChain::AtSameDepth(const Vector3& place, const Vector3& as) const {
@@ -168,7 +170,7 @@ Vector3 PulledChain::AtSameDepth(const Vector3& place, const Vector3& as) const 
 }
 
 Vector3 PulledChain::Missed(const Vector3& place) const {
-    const Vector3 end = EndInWorld(pulled);
+    const Vector3 end = parts.End();
     return AtSameDepth(place, end) - end;
 }
 
@@ -207,7 +209,7 @@ float PulledChain::TurnTowards(const Vector3& goal, float farthest) {
 ForceGoals PulledChain::GoalsFor(const Vector3& goal, const std::vector<Contact>& contacts) const {
     const float longest = kLongestStep * length;
     const auto shorten = [&](float whole) { return longest / std::max(whole, longest); };
-    const Vector3 way = goal - EndInWorld(pulled), seen = Missed(goal), pull = seen * shorten(Length(seen)),
+    const Vector3 way = goal - parts.End(), seen = Missed(goal), pull = seen * shorten(Length(seen)),
                   depth = trunk.Forwards();
     const bool keepsDepth = !isInMiddle && &firstBone != &pulled;  // a single bone can't
     const float off = keepsDepth ? Dot(depth, way) : 0, across = trunk.Across();
@@ -232,7 +234,7 @@ ForceGoals PulledChain::GoalsFor(const Vector3& goal, const std::vector<Contact>
 // How each joint moves the end, and what touches the trunk.
 void PulledChain::MeasureEffects(const ForceGoals& goals, const std::vector<Contact>& contacts) {
     const Restoring raw(pulled.scene->rawValues, true);
-    const Vector3 end = EndInWorld(pulled), way = {float(goals.ways[0]), float(goals.ways[1]), float(goals.ways[2])};
+    const Vector3 end = parts.End(), way = {float(goals.ways[0]), float(goals.ways[1]), float(goals.ways[2])};
     const bool isPulled = Length(way) > kCloseEnough * length;
     actor* part = nullptr;
     std::array<Vector3, 3> axes;

@@ -5,6 +5,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/dragging/turning_parts.h"
 #include "tavex/scene/figure/figure.h"
 
 namespace {
@@ -26,8 +27,8 @@ Vector3 Over(const Vector3& a, const Vector3& b) {
 
 }  // namespace
 
-Trunk::Trunk(actor& pulled, actor& limb, const Vector3& sight) : sight(sight) {
-    if (sight == Vector3{} || !pulled.figure) return;
+Trunk::Trunk(const TurningParts& pulled, actor& limb, const Vector3& sight) : sight(sight) {
+    if (sight == Vector3{} || !pulled.Pulled().figure) return;
     AddTrunk(limb);
     if (carrying == 0) return;
     AddLimb(pulled, limb);
@@ -52,13 +53,14 @@ void Trunk::AddTrunk(const actor& limb) {
     }
 }
 
-void Trunk::AddLimb(actor& pulled, const actor& limb) {
+void Trunk::AddLimb(const TurningParts& held, const actor& limb) {
+    actor& pulled = held.Pulled();
     std::vector<actor*> parts;
     for (actor* part = &pulled; part != limb.parent; part = part->parent) parts.insert(parts.begin(), part);
-    for (actor* part : parts) AddPlaces(*part);
+    for (const actor* part : parts) AddPlaces(*part, part == &pulled ? held.EndAtRest() : part->endPoint);
     for (actor* part = OnlyLimbOf(pulled); part; part = OnlyLimbOf(*part)) {
         part->UpdateDownFrom(*part);  // has not come along yet
-        AddPlaces(*part);
+        AddPlaces(*part, part->endPoint);
     }
     for (Place& place : places) {
         if (std::ranges::find(parts, place.part) != parts.end()) continue;
@@ -80,11 +82,11 @@ void Trunk::AddOutline(actor& part, const actor* above) {
 }
 
 // Its middle and its end, where they are free of the trunk when the figure is at rest.
-void Trunk::AddPlaces(actor& part) {
+void Trunk::AddPlaces(const actor& part, const Vector3& ownEnd) {
     const Vector3 extent = part.boundsMax - part.boundsMin;
     const float thickness = std::min({extent.x, extent.y, extent.z}) * (0.5f * kSkin);
     const actor* next = OnlyLimbOf(part);
-    const Vector3 end = next ? next->origin : part.endPoint;
+    const Vector3 end = next ? next->origin : ownEnd;
     for (const float share : {0.5f, 1.0f}) {
         const Vector3 at = part.origin + (end - part.origin) * share;
         const auto holds = [&](const Outline& outline) {

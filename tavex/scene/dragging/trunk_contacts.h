@@ -6,6 +6,7 @@
 #include "tavex/base/math_types.h"
 
 class actor;
+class TurningParts;
 
 // A place of a limb that comes up against the trunk.
 struct Contact {
@@ -17,7 +18,7 @@ struct Contact {
 class Trunk {
   public:
     // What is in it now may stay so deep. Without a line of sight there is none.
-    Trunk(actor& pulled, actor& limb, const Vector3& sight);
+    Trunk(const TurningParts& pulled, actor& limb, const Vector3& sight);
 
     std::vector<Contact> Contacts(float near, size_t most) const;  // the deepest first
     Vector3 Forwards() const;                                      // from the plane in which the limb goes past
@@ -38,9 +39,9 @@ class Trunk {
         float allowed = 0;  // how deep in it may be
     };
     void AddTrunk(const actor& limb);
-    void AddLimb(actor& pulled, const actor& limb);
+    void AddLimb(const TurningParts& pulled, const actor& limb);
     void AddOutline(actor& part, const actor* above = nullptr);
-    void AddPlaces(actor& part);
+    void AddPlaces(const actor& part, const Vector3& end);
     Contact ContactAt(const Place& place) const;
     bool Meets(const Outline& outline, float thickness, Contact& contact) const;
 

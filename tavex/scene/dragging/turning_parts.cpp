@@ -30,13 +30,17 @@ float GreatestGive(actor& part) {
     return greatest;
 }
 
-TurningParts::TurningParts(actor& pulled, actor& top) {
+TurningParts::TurningParts(actor& pulled, actor& top, const Vector3& end) : heldEnd(end) {
     for (actor* part = &pulled; part; part = part == &top ? nullptr : part->parent.Get()) parts.push_back(part);
+}
+
+Vector3 TurningParts::End() const {
+    return MatrixTransformPoint(heldEnd, Pulled().displayMatrix);
 }
 
 float TurningParts::Length() const {
     float length = 0;
-    Vector3 end = EndInWorld(Pulled());
+    Vector3 end = End();
     for (const actor* part : parts) length += ::Length(end - std::exchange(end, JointInWorld(*part)));
     return length;
 }

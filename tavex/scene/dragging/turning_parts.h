@@ -19,13 +19,15 @@ using Pose = std::vector<std::pair<ObjectRef<CChannel>, float>>;  // by the dial
 
 class TurningParts {
   public:
-    TurningParts(actor& pulled, actor& top);
+    TurningParts(actor& pulled, actor& top, const Vector3& end);  // which is held, in the coordinates of the pulled one
 
     actor& Pulled() const { return *parts.front(); }
     actor& Top() const { return *parts.back(); }
     auto begin() const { return parts.begin(); }
     auto end() const { return parts.end(); }
 
+    const Vector3& EndAtRest() const { return heldEnd; }
+    Vector3 End() const;   // in the world
     float Length() const;  // from joint to joint
     Pose PresentPose() const;
     void Take(const Pose& pose) const;
@@ -33,4 +35,5 @@ class TurningParts {
 
   private:
     std::vector<actor*> parts;
+    const Vector3 heldEnd;
 };

@@ -4,6 +4,7 @@
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/prop.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/universe/scene_editing.h"
@@ -57,6 +58,7 @@ void figure::ConformTo(figure* target) {
         const bool isFreeGoal = part->IsChainGoal() && part->parent != part->nonInkyParent;
         if (part == root || part->parent == root || isFreeGoal) ReturnToPlace(*part);
         part->SetConformTarget(match);
+        PutOn(*part);
     }
 
     // It is evaluated after the figure that it follows.

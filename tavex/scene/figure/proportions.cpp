@@ -200,7 +200,6 @@ void figure::ApplyCanonType(int command) {
                                     [&](const Canon& canon) { return canon.command == command; });
     const Canon& canon = found == std::end(kCanons) ? kUnchanged : *found;
     const CarriedOthers hands(*this);
-    const WornProps worn(*this);
 
     for (const auto& [name, row] : kParts) {
         actor* part = PartNamed(name);
@@ -224,7 +223,6 @@ void figure::ApplyCanonType(int command) {
             if (actor* part = PartNamed(name)) TakeSizeOfBody(*part);
         hands.KeepSizeOn(*this);
     }
-    worn.Fit();
     if (canon.command) canonType = canon.heads;
     BuildCanonScale();
     BuildCanonBox();

@@ -5,6 +5,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
@@ -21,6 +22,7 @@ void ActorHangOn(actor* object, actor* parent) {
 }
 
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
+    const WornStays worn(*object);
     const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
     for (int axis = 0; axis < 3; ++axis) {
         CChannel* const scale = object->FindChannelById(kScaleXId + axis);
@@ -31,6 +33,7 @@ void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
 void ActorGrow(actor* object, float factor) {
     CChannel* const scale = factor == 1 ? nullptr : object->FindChannelById(kScaleId);
     if (!scale) return;
+    const WornStays worn(*object);
     scale->SetStoredValue(scale->initValue * factor);
     ChangeSize(*scale, factor);
 }
@@ -52,6 +55,7 @@ static void ChangeSizeOfHeld(actor& part, float factor) {
 
 Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
     constexpr float kSame = 1e-4f;
+    const WornStays worn(*object);
     const Vector3 now = SizeOfHolder(*object);
     const bool isBody = object->figure && object->figure->root == object;
     const Vector3 centre = isBody ? CentreOfBody(*object->figure) : Vector3{};
@@ -96,42 +100,5 @@ void CarriedOthers::KeepSizeOn(const figure& holder) const {
         if (part->IsChainGoal()) continue;
         part->UpdateTransforms();
         ActorMoveAtAllKeys(part, part->TranslationFor(seat - SeatOf(*part)));
-    }
-}
-
-bool gWornStays = false;
-
-static bool HasOwnSize(actor& part) {
-    const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
-    return own && !own->Propagates() && !part.HasBaseName("lHand") && !part.HasBaseName("rHand");
-}
-
-bool IsWornProp(actor& object) {
-    if (object.typeCode != kPropType || !object.parent || !IsFigureBodyPart(object.parent)) return false;
-    const CChannel* const size = object.FindChannelById(kScaleId);
-    return size && size->valueOps.empty() && HasOwnSize(*object.parent);
-}
-
-float SizeForWorn(actor& part) {
-    if (!HasOwnSize(part)) return 1;
-    float volume = 1;
-    for (const int id : {kScaleXId, kScaleYId, kScaleZId, kScaleId, kScaleId, kScaleId})
-        if (CChannel* const scale = part.FindChannelById(id)) volume *= scale->GetValue();
-    return std::cbrt(volume);
-}
-
-WornProps::WornProps(const figure& wearer) {
-    for (actor* object : wearer.actors)
-        if (IsWornProp(*object))
-            props.push_back({object, SizeForWorn(*object->parent), object->FindChannelById(kScaleId)->GetValue()});
-}
-
-// Most have followed the dials already.
-void WornProps::Fit() const {
-    for (const auto& [object, sizeOfPart, size] : props) {
-        const float factor = SizeForWorn(*object->parent) / sizeOfPart;
-        CChannel& scale = *object->FindChannelById(kScaleId);
-        scale.SetStoredValue(scale.initValue * factor);
-        ChangeSize(scale, size * factor / scale.GetValue());
     }
 }

@@ -1,5 +1,5 @@
-// How large objects are that hang on others: hands and feet keep their size whatever they rest on, hands what they
-// hold, and hats fit the head that wears them.
+// How large objects are that hang on others: hands and feet keep their size whatever they rest on, and hands what they
+// hold. For hats and clothes see tavex/scene/channels/worn_sizes.h.
 #pragma once
 
 #include <vector>
@@ -31,24 +31,4 @@ class CarriedOthers {
     std::vector<Carried> carried;
 };
 
-bool IsWornProp(actor& object);  // on a body part and no hand; hair goes with the head by itself
-extern bool gWornStays;          // dials change that are no change of size: what is worn doesn't follow
-
-// By how much a part's own dials enlarge it. Hats and other props that are worn fit it only when they are larger by as
-// much. What a hand holds has its own size, and the answer is 1.
-float SizeForWorn(actor& part);
 void ActorGrow(actor* object, float factor);  // for good
-
-// The props that a figure wears. They fit when its proportions have changed, and also when they are restored.
-class WornProps {
-  public:
-    explicit WornProps(const figure& wearer);
-    void Fit() const;
-
-  private:
-    struct Worn {
-        actor* object;
-        float sizeOfPart, size;
-    };
-    std::vector<Worn> props;
-};

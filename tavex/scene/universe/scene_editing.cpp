@@ -406,7 +406,6 @@ void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
 static Vector3 WayToEndAtRest(actor& goal) {
     actor& body = *goal.figure->root;
     const auto putToRest = [](actor& part) {
-        const Restoring worn(gWornStays, true);
         for (int id = kRotateXId; id <= kScaleId; ++id)
             if (CChannel* channel = part.FindChannelById(id))
                 id < kScaleXId ? channel->SetValue(0) : channel->Reapply();

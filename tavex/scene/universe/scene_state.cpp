@@ -11,7 +11,7 @@
 
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/figure/figure.h"
@@ -115,7 +115,7 @@ struct ZoneValues {
 };
 
 struct ActorValues {
-    static constexpr uint32_t kFlags = kActorOff | kActorHidden | kActorCastsShadow | kActorLocked;
+    static constexpr uint32_t kFlags = kActorOff | kActorHidden | kActorCastsShadow | kActorLocked | kActorBeside;
 
     explicit ActorValues(const actor& object)
         : flags(object.flags & kFlags),
@@ -469,16 +469,21 @@ void SceneChange::Exchange() {
     records->places.Exchange();
     records->ForEachKind([](auto& kind) { kind.NotePresent(); });  // some share what they change
     records->ForEachKind([](auto& kind) { kind.Apply(); });
+    TakeAllAsFitting(records->scene);
     records->zones.ForEach([](CZoneChannel& zone) { zone.RecalcWeights(); });
     records->scene.InvalidateAllSplines();
     records->scene.InvalidateAllForDisplay();
 }
 
-SceneState::SceneState(CUniverse& scene) : records(std::make_unique<SceneChange::Records>(scene)) {}
+SceneState::SceneState(CUniverse& scene) {
+    KeepAllInStep(scene);
+    records = std::make_unique<SceneChange::Records>(scene);
+}
 
 SceneState::~SceneState() = default;
 
 std::unique_ptr<SceneChange> SceneState::WhatHasChanged() {
+    KeepAllInStep(records->scene);
     bool isSame = true;
     records->ForEachKind([&](auto& kind) {
         kind.DropUnchanged();

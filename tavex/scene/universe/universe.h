@@ -273,6 +273,7 @@ class CUniverse : public CSceneElement, public Selection {
     int32_t startFrame = 0, endFrame = 0;  // the scene's own output range; both 0 = the whole animation
     BoundingBox shadowBounds;              // of all that casts a shadow, from CollectShadows
     bool rawValues = false;                // channels answer without their value operations
+    bool isBeingRead = false;              // from a file: not all values are there
 
     // ---- How it is shown.
 

@@ -9,6 +9,7 @@
 #include "tavex/base/safe_numbers.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/given_values.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/key_clipboard.h"
@@ -322,7 +323,7 @@ void CParmGraphView::DragValue(Point where) {
     KeysChanged();
     channel->BeginTracking();
     FollowMouse(where, [&](Point now) {
-        channel->SetValue(start - float(now.v - where.v) * perPixel);
+        GiveValue(*channel, start - float(now.v - where.v) * perPixel);
         KeysChanged();
         ShowChange();
     });
@@ -364,9 +365,8 @@ void CParmGraphView::DragKeyValues(Point where, Frames frames) {
         hasBegun = true;
         const float change = float(where.v - now.v) * perPixel;
         for (const KeyRecord& key : before) {
-            if (key.frame < frames.first || key.frame > frames.last) continue;
-            const float value = key.value + change;
-            channel->track->SetKey(key.frame, channel->LimitsApply() ? channel->Clamped(value) : value);
+            if (key.frame >= frames.first && key.frame <= frames.last)
+                GiveValueAt(*channel, key.value + change, key.frame);
         }
         KeysChanged();
         ShowChange();

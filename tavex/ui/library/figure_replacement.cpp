@@ -14,6 +14,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/ik_chains.h"
@@ -191,7 +192,8 @@ void MoveToJoints(figure& made, const Heritage& heritage, const std::unordered_s
         const auto old = heritage.parts.find(BaseName(object->parent->internalName));
         if (old == heritage.parts.end()) continue;
         ActorMoveAtAllKeys(object, object->parent->origin - old->second.joint);
-        if (object->typeCode == kPropType) ActorGrow(object, SizeForWorn(*object->parent) / old->second.size);
+        if (object->typeCode == kPropType && !object->HasFlag(kActorBeside))
+            ActorGrow(object, SizeForWorn(*object->parent) / old->second.size);
     }
     for (const auto& [name, old] : heritage.parts) {
         actor* const part = heritage.kept.customParts && old.hasOwnShape ? made.PartNamed(name) : nullptr;

@@ -310,6 +310,8 @@ TEST_F(Library, AHatFitsItsHead) {
         EXPECT_NEAR(size.x * size.y * size.z, head.x * head.y * head.z, 1e-3f) << step;
     };
     actor* const hat = document->AddBuiltinProp(cmdCreateBall);
+    hat->FindChannelById(kTranslateYId)->SetValue(0.6f);
+    document->UpdateAndSolve();
     document->ChangeParent(*hat, Part("head"), false);
     expectFit("made");
     answer = 1;

@@ -3,6 +3,7 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/given_values.h"
 #include "tavex/ui/manager/controls.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/modes/mode_palette_panes.h"
@@ -92,7 +93,7 @@ void FillDialFromChannel(DialElement& dial, CChannel* channel) {
     dial.SetPressed(channel == gModes->CurrentDialChannel());
     dial.SetDialLabel(channel->displayName);
     dial.SetDialUnitKind(UnitOfDial(*channel));
-    dial.SetDialValue(RawValueOf(*channel));
+    dial.SetDialValue(GivenValue(*channel));
     dial.SetDialLimits(isLimited && channel->clampMin ? channel->min : -kNoLimit,
                        isLimited && channel->clampMax ? channel->max : kNoLimit, channel->GetTrackingScale());
 }

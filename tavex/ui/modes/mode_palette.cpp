@@ -10,6 +10,7 @@
 #include "tavex/app/view/tool_mouse_tasks.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/given_values.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -362,7 +363,7 @@ std::string CModes::DialName(int position) const {
 
 float CModes::DialValue(int position) const {
     CChannel* channel = DialChannel(position);
-    return channel ? RawValueOf(*channel) : 0;
+    return channel ? GivenValue(*channel) : 0;
 }
 
 std::string CModes::CurrentDialName() const {

@@ -9,6 +9,7 @@
 #include "tavex/fileformat/locale_numbers.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/given_values.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -65,9 +66,9 @@ void MakeCurrent(CChannel& channel) {
 
 // The dials of a hand only turn the fingers while they are dragged.
 void SetAsByDrag(CChannel& channel, float value) {
-    if (!channel.IsRelative()) return channel.SetValue(value);
+    if (!channel.IsRelative()) return GiveValue(channel, value);
     channel.BeginTracking();
-    channel.SetValue(value);
+    GiveValue(channel, value);
     channel.owner->RefreshAfterPose();
     channel.EndTracking();
 }
@@ -103,12 +104,6 @@ DialUnit UnitOfDial(const CChannel& channel) {
     }
 }
 
-float RawValueOf(CChannel& channel) {
-    if (!channel.scene) return channel.GetValue();
-    const Restoring raw(channel.scene->rawValues, true);
-    return channel.GetValue();
-}
-
 bool TurnDial(CPane& pane, CChannel& channel, Point where) {
     if (!channel.owner || !gModes->SelectDialChannel(&channel)) return false;
     MakeCurrent(channel);
@@ -125,7 +120,7 @@ void AskForDialSettings(CChannel& channel) {
     TUIDoc* document = gTavex ? gTavex->document : nullptr;
     if (!channel.owner || !document) return;
     const float unit = FactorOf(channel);
-    const ParameterSettings present = {RawValueOf(channel) * unit, channel.min * unit, channel.max * unit,
+    const ParameterSettings present = {GivenValue(channel) * unit, channel.min * unit, channel.max * unit,
                                        channel.GetTrackingScale() * unit, channel.displayName};
     TUIParmValueDLOGDirector dialog;
     dialog.Init(document, present);
@@ -151,7 +146,7 @@ void AskForDialSettings(CChannel& channel) {
 void TypeDialValue(CChannel& channel, const Rect& placeOnScreen) {
     constexpr float kGreatest = 2000000;
     const float unit = FactorOf(channel);
-    float typed = RawValueOf(channel) * unit;
+    float typed = GivenValue(channel) * unit;
     if (!channel.owner || !EditInPlace(placeOnScreen, typed, -kGreatest, kGreatest)) return;
     gTavex->document->BeginUndoStep();
     SetAsByDrag(channel, typed / unit);

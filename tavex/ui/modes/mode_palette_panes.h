@@ -13,7 +13,6 @@ void RegisterModePaletteClasses();
 enum class DialUnit { Plain, Degrees, Percent, Millimetres, Whole };
 DialUnit UnitOfDial(const CChannel& channel);
 std::string FormatDialValue(DialUnit unit, float value);
-float RawValueOf(CChannel& channel);  // what its dial shows: without what other parameters add
 
 // What the dials of both interfaces do. The channel is one of the mode palette's.
 bool TurnDial(CPane& pane, CChannel& channel, Point where);  // false: the mouse was released where it was pressed
