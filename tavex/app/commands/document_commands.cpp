@@ -1,6 +1,7 @@
 #include "tavex/app/commands/document_commands.h"
 
 #include "tavex/app/commands/plugin_commands.h"
+#include "tavex/app/document/unknown_change.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/ui/modes/mode_palette.h"
@@ -34,6 +35,13 @@ const CommandRow* FindDocumentCommand(int32_t number) {
     return nullptr;
 }
 
+// How the scene is shown and what pictures are made of it is no change that Undo would have to know.
+static bool OnlyShows(const CommandRow& row) {
+    return std::ranges::any_of(std::array{kViewCommands, kRenderCommands}, [&](const auto& commands) {
+        return std::ranges::any_of(commands, [&](const CommandRow& each) { return &each == &row; });
+    });
+}
+
 void FinishChange(TUIDoc& document) {
     document.DoCommand(cmdEvaluateRedraw);
     document.DoCommand(cmdSceneChanged);
@@ -42,8 +50,11 @@ void FinishChange(TUIDoc& document) {
 
 void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
     if (const CommandRow* row = FindDocumentCommand(number)) {
-        if (const std::optional<DocumentCommand> command = row->Given(*this)) row->run(*this, *command);
-        return;
+        const std::optional<DocumentCommand> command = row->Given(*this);
+        if (!command) return;
+        if (!OnlyShows(*row)) return row->run(*this, *command);
+        const Restoring unchanged(gHasUnknownChange, gHasUnknownChange);
+        return row->run(*this, *command);
     }
     // Those whose numbers are made at run time, and what others answer.
     if (const int item = -number - kChainMenu * 65536; item >= 1 && item <= 0xFFFF) return SwitchChain(item - 1);

@@ -2,6 +2,7 @@
 
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/document/unknown_change.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
@@ -40,14 +41,16 @@ CAnimController& TimeOf(TUIDoc& document) {
     return *document.animController;
 }
 
-// Goes to another frame and draws once.
+// Goes to another frame and draws once. The scene keeps the frame, but Undo is not for it.
 template <typename Move>
 void MoveInTime(TUIDoc& document, Move move) {
     {
         const Restoring quiet(gBatchUpdate, true);
         move(TimeOf(document));
     }
-    FinishChange(document);
+    document.DoCommand(cmdEvaluateRedraw);
+    document.dirty = true;
+    if (gModes) gModes->RefreshDialValues();
 }
 
 void GoToFrame(TUIDoc& document, const DocumentCommand& command) {
@@ -404,6 +407,7 @@ constexpr CommandRow kCommands[] = {
     {cmdKeyPreviousFrame, Still | Figure | ForBoth, SetKeys, kOfFigure},
     {cmdUnkeyFigure, Still | Figure | ForBoth, DeleteFigureKeys},
     {cmdRefreshKeys, Still, [](TUIDoc& document, auto&) { document.DoCommand(cmdEvaluateRedraw); }},
+    {cmdSceneChanged, Nothing, [](TUIDoc& document, auto&) { document.dirty = gHasUnknownChange = true; }},
     {cmdLoopFromHere, Nothing,
      [](TUIDoc& document, auto&) {
          TimeOf(document).SetLoopStart(int(TimeOf(document).CurrentFrame()));

@@ -370,7 +370,6 @@ void Print(TUIDoc& document, const DocumentCommand&) {
 constexpr CommandRow kCommands[] = {
     {cmdEvaluateRedraw, Nothing, EvaluateAndDraw},
     {cmdRedraw, Nothing, [](TUIDoc& document, auto&) { document.Redraw(); }},
-    {cmdSceneChanged, Nothing, [](TUIDoc& document, auto&) { document.dirty = true; }},
     {cmdDragEndPoint, Nothing, [](TUIDoc& document, auto&) { document.SolveDragChain(); }},
     {cmdEndPointDragged, Nothing, [](TUIDoc& document, auto&) { FinishChange(document); }},
     {cmdPrint, Still, Print},

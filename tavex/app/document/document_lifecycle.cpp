@@ -3,6 +3,7 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/unknown_change.h"
 #include "tavex/app/shell/event_pump.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/background_footage.h"
@@ -57,6 +58,7 @@ void TUIDoc::Activate() {
 // The task may be one that a drag has made on its own: it is the one that Undo offers.
 void TUIDoc::NotifyTask(CTask* task) {
     gPendingUndoTask = task;
+    gHasUnknownChange = false;
     CDocument::NotifyTask(task);
 }
 

@@ -1,7 +1,9 @@
 #include "platform/movies.h"
 #include "platform/paths.h"
 #include "platform/testing/temporary_folder.h"
+#include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/ui_anim_controller.h"
+#include "tavex/app/output/render_window.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
@@ -309,4 +311,43 @@ TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
     EXPECT_EQ(gCurrentActor, Part("BODY"));
     document->SelectActor(nullptr);
     EXPECT_EQ(document->currentActor, nullptr);
+}
+
+TEST_F(Document, UndoIsForWhatWasDoneLastOrForNothing) {
+    const auto pose = [&] {
+        CChannel* bend = Part("lForeArm")->FindChannelById(kRotateXId);
+        ChangePose(*document, [&] { bend->SetValue(bend->GetValue() + 5); });
+        gTavex->EventDone();
+        EXPECT_TRUE(IsOffered(cmdUndo));
+    };
+    const struct {
+        const char* what;
+        int32_t command;
+        bool isPoseOffered;
+    } cases[] = {
+        {"only shown otherwise", cmdWireframe, true},
+        {"a picture", cmdRenderPlain, true},
+        {"another frame", cmdStepForward, true},
+        {"what Undo does not know", cmdAutoBalance, false},
+    };
+    for (const auto& [what, command, isPoseOffered] : cases) {
+        pose();
+        Do(command);
+        EXPECT_EQ(IsOffered(cmdUndo), isPoseOffered) << what;
+    }
+
+    pose();
+    Do(cmdUndo);
+    EXPECT_TRUE(IsOffered(cmdUndo)) << "to make it again";
+    Do(cmdSketchDesigner);
+    EXPECT_FALSE(IsOffered(cmdUndo)) << "behind another window";
+    gGopher->DoCommand(cmdClose);
+    EXPECT_TRUE(IsOffered(cmdUndo));
+
+    const Restoring inWindow(gSceneRenderer->toNewWindow, true);
+    Do(cmdRenderPlain);
+    EXPECT_FALSE(IsOffered(cmdUndo)) << "behind a finished picture";
+    gRenderWindow->dirty = false;
+    gRenderWindow->Close(false);
+    EXPECT_TRUE(IsOffered(cmdUndo));
 }

@@ -1,10 +1,13 @@
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/unknown_change.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
+
+bool gHasUnknownChange = false;
 
 namespace {
 
@@ -30,7 +33,8 @@ void TUIDoc::BeginUndoStep() {
 
 void TUIDoc::EndUndoStep() {
     const std::unique_ptr<SceneState> before = std::move(beforeStep);
-    if (!before) return;
+    const bool hasUnknownChange = std::exchange(gHasUnknownChange, false);
+    if (!before) return hasUnknownChange ? ForgetUndo() : void();
     if (auto change = before->WhatHasChanged())
         NotifyTask(new ChangeTask(this, std::move(change)));
     else
@@ -42,6 +46,7 @@ void TUIDoc::TakeBackUndoStep() {
     if (!before) return;
     if (const auto change = before->WhatHasChanged()) Exchange(*change);
     dirty = wasDirtyBefore;
+    gHasUnknownChange = false;
 }
 
 void TUIDoc::ForgetUndo() {

@@ -23,6 +23,7 @@ class TUIRenderWindow : public CDocument {
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void UpdateMenus() override;
+    bool CanUndo() override { return false; }  // it would be for the scene behind
     std::unique_ptr<CPrinter> MakePrinter() override;
     int16_t SetPrintRange(int16_t& first, int16_t& last) override;
     bool Save() override { return SaveAs(); }

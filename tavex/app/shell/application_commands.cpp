@@ -2,6 +2,7 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/unknown_change.h"
 #include "tavex/app/output/document_sketches.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/shell/waiting_requests.h"
@@ -163,7 +164,8 @@ void TUIApp::DoCommand(int32_t command, intptr_t extra) {
         case cmdUndo:
             if (document) document->EndUndoStep();
             Undo();
-            if (document) document->DoCommand(cmdSceneChanged);  // saving before the undo does not cover it
+            if (document) document->dirty = true;  // saving before the undo does not cover it
+            gHasUnknownChange = false;
             return ShowParameters();
         case cmdActorChosen:
         case cmdShowParameters: return ShowParameters();
@@ -197,14 +199,16 @@ void TUIApp::UpdateMenus() {
     if (gDesktop->FrontWindowIsModal()) return;
     for (int32_t command : {int32_t(cmdNew), int32_t(cmdImportLibrary), int32_t(cmdPreferences)})
         if (!IsPlaying()) gBartender->Enable(command);
-    if (CanUndo()) gBartender->Enable(cmdUndo);
+    if (gGopher && gGopher->CanUndo()) gBartender->Enable(cmdUndo);
     gBartender->SetItemText(cmdUndo, LastTask() && LastTask()->undone ? StringPtr("\x04Redo") : StringPtr("\x04Undo"));
     UpdatePaletteMenus();
     if (interfaceManager) interfaceManager->UpdateMenus();
 }
 
+// Behind another window nobody would see what it takes back.
 bool TUIApp::CanUndo() {
-    return document && LastTask() && LastTask() == gPendingUndoTask;
+    return document && gDesktop->FrontRegularWindow() == document->Window() && LastTask() &&
+           LastTask() == gPendingUndoTask;
 }
 
 void TUIApp::EventDone() {

@@ -7,6 +7,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
 
@@ -55,7 +56,8 @@ class ZoneHandleTask : public HandleTask {
   public:
     ZoneHandleTask(CZoneChannel& channel, ZoneHandles& handles, int handle)
         : channel(&channel), handles(&handles), handle(handle), settings(handles.GetSettings()) {
-        const actor& part = *channel.owner;
+        actor& part = *channel.owner;
+        if (dynamic_cast<TUICenterChannel*>(&channel)) centred = &part;
         if (const camera* eye = part.scene->currentCamera)
             depth = const_cast<camera*>(eye)->Depth(MatrixTransformPoint(part.origin, part.displayMatrix));
     }
@@ -65,16 +67,23 @@ class ZoneHandleTask : public HandleTask {
     }
 
     void Undo() override {
-        if (!channel) return;
-        const HandleSettings present = handles->GetSettings();
-        handles->SetSettings(settings);
-        settings = present;
-        Redraw(*channel->owner);
+        if (channel) return Exchange(*handles, *channel->owner);
+        if (!centred) return;
+        TUICenterChannel center(kJointPreviewWithHandles);  // the joint editor has moved on with its own
+        center.Setup(nullptr, "center", 0, 0, centred.Get(), 0);
+        Exchange(center, *centred);
     }
 
     const CCollaborator* typedInto = nullptr;
 
   private:
+    void Exchange(ZoneHandles& changed, actor& object) {
+        const HandleSettings present = changed.GetSettings();
+        changed.SetSettings(settings);
+        settings = present;
+        Redraw(object);
+    }
+
     bool Drag(Point& current, Point previous) override {
         camera* eye = channel ? channel->owner->scene->currentCamera.Get() : nullptr;
         if (!eye) return false;
@@ -85,7 +94,8 @@ class ZoneHandleTask : public HandleTask {
     }
 
     ObjectRef<CZoneChannel> channel;
-    ZoneHandles* handles;  // of the channel
+    ObjectRef<actor> centred;  // whose beginning and end it changes, if it does
+    ZoneHandles* handles;      // of the channel
     int handle;
     HandleSettings settings;
     float depth = 1;
@@ -148,7 +158,7 @@ void DragZoneHandle(TUIPane& pane, CZoneChannel& channel, ZoneHandles& handles, 
 
 void ChangeSettings(CZoneChannel& channel, ZoneHandles& handles, const HandleSettings& settings,
                     const CCollaborator* field) {
-    const auto* last = dynamic_cast<const ZoneHandleTask*>(gApplication->LastTask());
+    auto* const last = dynamic_cast<ZoneHandleTask*>(gApplication->LastTask());
     const bool isTypedOn = last && last->IsTypedInto(field, channel);
     auto task = std::make_unique<ZoneHandleTask>(channel, handles, 0);
     task->typedInto = field;
@@ -158,7 +168,7 @@ void ChangeSettings(CZoneChannel& channel, ZoneHandles& handles, const HandleSet
     CUniverse& scene = *channel.owner->scene;
     scene.Notify(cmdSceneChanged);
     auto* document = dynamic_cast<TUIDoc*>(&scene);
-    if (document && !isTypedOn) document->NotifyTask(task.release());
+    if (document) document->NotifyTask(isTypedOn ? last : task.release());
     Redraw(*channel.owner);
 }
 

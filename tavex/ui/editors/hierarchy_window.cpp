@@ -159,7 +159,6 @@ void CHierarchyWindow::UseSelectedObjects(int32_t command) {
         command == kStandardHierarchy ? ApplyStandardHierarchy(parts) : ApplyStandardGimbals(parts);
         rest = rest.last(others.size());
     }
-    document->ForgetUndo();
     document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdEvaluateRedraw);
     Rebuild();
@@ -193,7 +192,6 @@ void CHierarchyWindow::ProviderChanged(CCollaborator* provider, int32_t reason, 
             return Rebuild();
         }
         case kSceneEdited:
-            document->ForgetUndo();
             document->RebuildFigurePopup();
             document->DoCommand(cmdSceneChanged);
             document->DoCommand(cmdEvaluateRedraw);

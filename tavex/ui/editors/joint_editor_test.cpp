@@ -79,6 +79,9 @@ TEST_F(JointEditor, TakesBackATypedNumberAsAWhole) {
     EXPECT_NEAR(Part("lForeArm")->origin.x, before, 0.001f);
     Do(cmdUndo);
     EXPECT_NEAR(Part("lForeArm")->origin.x, 0.3f, 1e-4f);
+    gJointEditor->SetActor(Part("head"));
+    Do(cmdUndo);
+    EXPECT_NEAR(Part("lForeArm")->origin.x, before, 0.001f) << "also when the editor has moved on";
 }
 
 TEST_F(JointEditor, LeavesTheJointAloneWhenTheCaretMoves) {

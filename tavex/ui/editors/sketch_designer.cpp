@@ -485,6 +485,7 @@ void CIllustrationWindow::ShowImage(const TVLImage* image) {
 }
 
 void CIllustrationWindow::DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) {
+    if (event && event->modifiers & cmdKey) return CDirector::DoKeyDown(character, keyCode, event);
     switch (character) {
         case 'c':
         case 'C': return ShowImage(renderer.DensityImage());

@@ -160,7 +160,13 @@ void CWalkDesignWindow::Idle() {
 
 // ---- The style
 
+// Undo knows no styles, and what came before is not what was done last.
 void CWalkDesignWindow::StyleChanged() {
+    if (gTavex->document) gTavex->document->ForgetUndo();
+    ShowWalk();
+}
+
+void CWalkDesignWindow::ShowWalk() {
     if (!isPlaying) generator.PosePreview(0);
     if (!isPlaying || generator.StepPreview()) view->DrawNow();
 }
@@ -229,7 +235,7 @@ void CWalkDesignWindow::ApplyWalk() {
     dialog.Init(gTavex->document, generator);
     dialog.RunModal();
     generator.SetFigure(preview->Walker());
-    StyleChanged();
+    ShowWalk();
 }
 
 void CWalkDesignWindow::CloseWindow(CWindow* closing) {

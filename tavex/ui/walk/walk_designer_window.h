@@ -26,6 +26,7 @@ class CWalkDesignWindow : public CFloatDirector {
     void BuildLevelSliders();
     void ShowStyle();
     void StyleChanged();
+    void ShowWalk();
     void UseCamera(int32_t command);
     void TogglePlay();
     void Reset();
