@@ -265,7 +265,7 @@ std::string FigureOfRods(std::span<const Rod> rods, SmallFigure& test) {
         props.push_back(prop);
     }
     test.scene.UpdateAll();
-    for (size_t i = 1; i < props.size(); ++i) props[i]->SetParent(props[i - 1], true);
+    for (size_t i = 1; i < props.size(); ++i) props[i]->SetParent(props[i - 1], {.keepsPlace = true});
     CFigureBuilder builder;
     EXPECT_EQ(builder.BuildFromActors(props), 0);
     return FigureOf(builder);

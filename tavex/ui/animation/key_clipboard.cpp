@@ -315,6 +315,6 @@ void TUIDoc::PasteCurrentValues() {
         channel->SetValue(line.value);
         TakeInterpolation(*channel, frame, line.flags);
     }
-    for (actor* part : std::views::reverse(ActorsToKey(*this, false))) UpdateActor(part);
+    for (actor* part : ForWhom(*this, Whom::Both).elements) UpdateActor(part);
     FinishChange(*this);
 }
