@@ -58,7 +58,7 @@ class Carriers : public OpenProgram {
         document->UpdateAndSolve();
         actor* const chest = other.PartNamed("chest");
         document->SetCurrentFigure(person);
-        document->SelectActor(person->PartNamed("chest"), false);
+        document->SelectActor(person->PartNamed("chest"));
         return chest;
     }
 
@@ -149,7 +149,7 @@ TEST_F(Carriers, HandsAndFeetStayAsTheyAre) {
             hangOn(holder);
             expectSame("hung there again");
             if (carrier.height) continue;
-            document->SelectActor(holder, false);
+            document->SelectActor(holder);
             document->DeleteCurrentActor(false);
             expectSame("without it");
             switchLimbs();
@@ -206,7 +206,7 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
         SaveAndOpen();
         expectSame("opened");
         if (carrier.height) continue;
-        document->SelectActor(document->FindActor(carrierName), false);
+        document->SelectActor(document->FindActor(carrierName));
         document->DeleteCurrentActor(false);
         expectSame("without it");
     }

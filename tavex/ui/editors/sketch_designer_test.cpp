@@ -35,7 +35,7 @@ TEST_F(SketchDesigner, DrawsTheCutBesideAReplacedPart) {
     const host::TemporaryFolder folder;
     Do(cmdCreateBall);
     actor* ball = gCurrentActor;
-    document->SelectActor(Part("head"), false);
+    document->SelectActor(Part("head"));
     TakenPictures();  // has looked for the seams
     ASSERT_TRUE(document->ReplacePartWith(*ball));
     const size_t lines = TakenPictures().outlines.size();
