@@ -83,6 +83,8 @@ TEST_F(TimeLine, AClosedFigureHidesItsElementsButNotWhichIsCurrent) {
     gAnimPalette->DoCommand(cmdAddKeys);
     EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10}));
     EXPECT_EQ(Keys("head", kRotateXId), Frames({0}));
+    pane->SetInterpolation(kLinearKey);
+    EXPECT_TRUE(Part("lForeArm")->FindChannelById(kRotateXId)->track->KeyFlagsAtFrame(10) & kLinearKey);
 
     pane->SelectRow(0);
     gAnimPalette->DoCommand(cmdAddKeys);
