@@ -415,6 +415,16 @@ TEST_F(ActorChainDrag, SurvivesWhatHasNoSizeNoEndOrNoDials) {
     drag.Follow({0.1f, 0, 0});
 }
 
+// There numbers are farther apart than the strides of a drag.
+TEST_F(ActorChainDrag, EndsVeryFarOut) {
+    Set(Part("BODY"), kTranslateXId, kLargestValue);
+    scene.UpdateAll();
+    PointerDrag drag;
+    drag.Begin(*Part("lHand"));
+    drag.Follow({0.5f, 0.5f, 0});
+    EXPECT_TRUE(std::isfinite(Length(Part("lForeArm")->rotationAngles)));
+}
+
 TEST(ActorDrag, BendSwingsThePartHalfWay) {
     SmallFigure test;
     actor* hand = test.Part("lHand");
