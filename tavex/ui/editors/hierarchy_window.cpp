@@ -191,6 +191,7 @@ void CHierarchyWindow::ProviderChanged(CCollaborator* provider, int32_t reason, 
             document->ChangeParent(*child, parent, false);
             return Rebuild();
         }
+        case kChainSwitches: return document->BeginUndoStep();
         case kSceneEdited:
             document->RebuildFigurePopup();
             document->DoCommand(cmdSceneChanged);

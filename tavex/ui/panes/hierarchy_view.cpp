@@ -225,6 +225,7 @@ void CHierarchyView::ToggleOn(int row, bool withBelow) {
     if (inkyChain* chain = rows[row].node->Chain()) {
         figure* owner = FigureOf(rows[row].node);
         const auto place = std::ranges::find(owner->chains, chain, [](const auto& each) { return each.get(); });
+        BroadcastChange(kChainSwitches, nullptr);
         owner->BakeChainRange(int(place - owner->chains.begin()), -1, -1);
         return BroadcastChange(kSceneEdited, nullptr);
     }

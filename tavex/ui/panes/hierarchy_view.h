@@ -31,6 +31,7 @@ constexpr int32_t kRowOpened = 1001;      // by a double click
 constexpr int32_t kSceneEdited = 1002;    // the scene has other names, parents, orders or chains than the rows
 constexpr int32_t kDeleteCurrent = 1003;  // the delete key, on an object that is now the current one
 constexpr int32_t kParentChosen = 1004;   // info: ChosenParent*, an object dropped onto another
+constexpr int32_t kChainSwitches = 1005;  // a chain is about to be turned on or off
 
 struct ChosenParent {
     actor *child, *parent;

@@ -96,6 +96,23 @@ TEST_F(Hierarchy, TakesOnlyDropsThatMakeSense) {
     EXPECT_TRUE(document->dirty);
 }
 
+TEST_F(Hierarchy, TheTickOfAChainIsTakenBackAndAnEyeLeavesNothingToUndo) {
+    const inkyChain* const leg = document->currentFigure->ChainAt(0);
+    const bool wasOn = leg->IsOn();
+    const auto row = std::ranges::find(view->Rows(), leg, [](const CHierarchyRow& each) { return each.node->Chain(); });
+    ASSERT_NE(row, view->Rows().end());
+    view->ToggleOn(int(row - view->Rows().begin()), false);
+    gTavex->EventDone();
+    EXPECT_NE(leg->IsOn(), wasOn);
+    EXPECT_TRUE(IsOffered(cmdUndo));
+    Do(cmdUndo);
+    EXPECT_EQ(leg->IsOn(), wasOn);
+
+    view->ToggleHidden(Row("chest"), false);
+    gTavex->EventDone();
+    EXPECT_FALSE(IsOffered(cmdUndo)) << "it would take back the change before";
+}
+
 TEST_F(Hierarchy, TheLastPartOfAChainPullsTheOthers) {
     figure& person = *document->currentFigure;
     const ObjectRef<inkyChain> spine(person.ChainAt(person.NewInkyChain()));
