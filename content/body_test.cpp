@@ -112,7 +112,9 @@ TEST(Body, APatternLiesOnClothesAsItIs) {
         const BodyTable table(kTable, variants);
         const BodyMesh mesh = table.Has("skirt") ? SewSkirt(table) : TakeOff(MakeBody(table).mesh, {material});
         std::vector<double> scales;
+        size_t mirrored = 0;
         for (const BodyMesh::Face& face : mesh.faces) {
+            double area = 0;
             for (size_t i = 0; i < face.corners.size(); ++i) {
                 const BodyMesh::Corner &a = face.corners[i], &b = face.corners[(i + 1) % face.corners.size()];
                 const auto& [u, v] = mesh.textures[size_t(a.texture)];
@@ -120,7 +122,12 @@ TEST(Body, APatternLiesOnClothesAsItIs) {
                 const Vec way = mesh.points[size_t(a.point)] - mesh.points[size_t(b.point)];
                 EXPECT_TRUE(u >= 0 && u <= 1 && v >= 0 && v <= 1) << u << " " << v;
                 scales.push_back(std::hypot(u - nextU, v - nextV) / std::sqrt(Dot(way, way)));
+                area += u * nextV - nextU * v;
             }
+            mirrored += area < 0;
+        }
+        if (material != "skirt") {  // the inside of a skirt has the picture of its outside
+            EXPECT_LT(mirrored, mesh.faces.size() / 100) << "where it is torn, it lies folded";
         }
         std::ranges::sort(scales);
         const double middle = scales[scales.size() / 2];

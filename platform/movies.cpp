@@ -1,5 +1,8 @@
 #include "platform/movies.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include "platform/jpeg.h"
 #include "platform/sound.h"
 #include "platform/streams.h"
@@ -247,6 +250,7 @@ class AviWriter {
         auto writer = std::make_unique<AviWriter>();
         writer->file.reset(OpenStream(path, "wb"));
         if (!writer->file) return nullptr;
+        setvbuf(writer->file.get(), nullptr, _IONBF, 0);  // what counts as written is written
         writer->video = video;
         writer->videoFormat = std::move(format);
         writer->videoName = name;
@@ -261,23 +265,45 @@ class AviWriter {
         return writer->WriteHeaders() ? std::move(writer) : nullptr;
     }
 
+    // False when the disk has no room for so much.
+    bool Reserve(int64_t size) {
+        const bool hasRoom = fallocate(fileno(file.get()), 0, 0, size) == 0 || errno == EOPNOTSUPP || errno == ENOSYS;
+        if (!hasRoom) SetLastError(ErrorFromErrno(errno));
+        return hasRoom;
+    }
+
     bool WritePicture(const void* data, size_t size) {
+        if (!WriteIndexed(IsRaw(video.handler) ? FourCC("00db") : FourCC("00dc"), data, size)) return false;
         ++video.length;
         video.bufferSize = std::max<uint32_t>(video.bufferSize, size);
-        return WriteIndexed(IsRaw(video.handler) ? FourCC("00db") : FourCC("00dc"), data, size);
+        return true;
     }
     bool WriteSound(const void* data, size_t size) {
+        if (!WriteIndexed(FourCC("01wb"), data, size)) return false;
         sound.length += static_cast<uint32_t>(size / soundFormat.blockSize);
         sound.bufferSize = std::max<uint32_t>(sound.bufferSize, size);
-        return WriteIndexed(FourCC("01wb"), data, size);
+        return true;
+    }
+
+    uint32_t Pictures() const { return video.length; }
+    void DropLastPicture() {
+        CutAt(movieStart + index.back().offset);
+        index.pop_back();
+        --video.length;
+    }
+
+    bool WriteIndex() {
+        const int64_t movieEnd = ftello(file.get());
+        if (!WriteChunk(FourCC("idx1"), index.data(), index.size() * sizeof(IndexEntry))) return CutAt(movieEnd), false;
+        movieSize = static_cast<uint32_t>(movieEnd - movieStart);
+        return true;
     }
 
     bool Close() {
-        const int64_t movieEnd = ftello(file.get());
-        ok = ok && WriteChunk(FourCC("idx1"), index.data(), index.size() * sizeof(IndexEntry));
         const int64_t end = ftello(file.get());
+        CutAt(end);  // behind it may be room that was not needed
         rewind(file.get());
-        ok = ok && WriteHeaders(static_cast<uint32_t>(end - 8), static_cast<uint32_t>(movieEnd - movieStart));
+        ok = ok && WriteHeaders(static_cast<uint32_t>(end - 8), movieSize);
         const bool isClosed = fclose(file.release()) == 0;
         if (ok && !isClosed) SetLastError(ErrorFromErrno(errno));
         return ok && isClosed;
@@ -303,9 +329,15 @@ class AviWriter {
         const int64_t offset = ftello(file.get());
         const int64_t indexSize = int64_t(index.size() + 2) * sizeof(IndexEntry);
         if (offset + int64_t(size) + indexSize > kLargestFile) return SetLastError(ERROR_FILE_TOO_LARGE), false;
-        if (!WriteChunk(type, data, size)) return false;
+        if (!WriteChunk(type, data, size)) return CutAt(offset), false;
         index.push_back({type, kKeyFrame, static_cast<uint32_t>(offset - movieStart), static_cast<uint32_t>(size)});
         return true;
+    }
+
+    // What was written behind it is gone, a failure with it; the last error stays.
+    void CutAt(int64_t offset) {
+        clearerr(file.get());
+        ok = fseeko(file.get(), offset, SEEK_SET) == 0 && ftruncate(fileno(file.get()), offset) == 0;
     }
 
     bool WriteHeaders(uint32_t fileSize = 0, uint32_t movieSize = 0) {
@@ -344,6 +376,7 @@ class AviWriter {
     WaveFormatRecord soundFormat;
     bool hasSound = false, ok = true;
     int64_t movieStart = 0;  // of the word "movi", from which the index counts
+    uint32_t movieSize = 0;
     std::vector<IndexEntry> index;
 };
 
@@ -372,7 +405,15 @@ std::unique_ptr<MovieWriter> MovieWriter::Create(const char* path, const MovieFo
     movie->format = format;
     movie->file = AviWriter::Create(path, stream, {bytes, bytes + sizeof header}, format.name, format.width,
                                     format.height, nullptr);
-    return movie->file ? std::move(movie) : nullptr;
+    if (!movie->file || (isRaw && !movie->HasRoomForAll())) return nullptr;
+    return movie;
+}
+
+bool MovieWriter::HasRoomForAll() {
+    constexpr int64_t kHeaders = 1024, kBesideFrame = sizeof(ChunkHeader) + sizeof(IndexEntry);
+    const int64_t size = kHeaders + format.frames * (int64_t{format.width} * format.height * 4 + kBesideFrame);
+    if (size + format.soundBytes > kLargestFile) return SetLastError(ERROR_FILE_TOO_LARGE), false;
+    return file->Reserve(size);
 }
 
 MovieWriter::~MovieWriter() = default;
@@ -390,8 +431,12 @@ bool MovieWriter::WriteFrame(const void* pixels) {
     return !jpeg.empty() && file->WritePicture(jpeg.data(), jpeg.size());
 }
 
-bool MovieWriter::Close() {
-    return file && std::exchange(file, nullptr)->Close();
+int MovieWriter::Close() {
+    const auto closing = std::exchange(file, nullptr);
+    if (!closing) return 0;
+    while (closing->Pictures() > 0 && !closing->WriteIndex()) closing->DropLastPicture();
+    const int frames = int(closing->Pictures());
+    return frames > 0 && closing->Close() ? frames : 0;
 }
 
 // ---- Sound ---------------------------------------------------------------------------------------------------------
@@ -459,7 +504,7 @@ bool AddSoundToMovie(const char* moviePath, const char* wavePath, int64_t silenc
         if (until > written && !out->WriteSound(&sound[written], until - written)) return false;
         written = until;
     }
-    return out->Close();
+    return out->WriteIndex() && out->Close();
 }
 
 }  // namespace host

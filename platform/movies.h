@@ -63,6 +63,9 @@ struct MovieFormat {
     int quality = 90;                 // of the JPEG pictures, up to 100
     int64_t bytesPerSecond = 0;       // JPEG pictures get worse where they would need more; 0: any
     std::string name;                 // of the stream
+    // What is to come, as far as it is known. Of uncompressed frames it tells at once whether the movie can be written.
+    int frames = 0;
+    int64_t soundBytes = 0;
 };
 
 class MovieWriter {
@@ -70,12 +73,15 @@ class MovieWriter {
     static std::unique_ptr<MovieWriter> Create(const char* path, const MovieFormat& format);
     ~MovieWriter();  // without Close the file is no movie
 
-    // 32-bit pixels, the bottom row first. False when the disk is full and when the file would pass 2 GB.
+    // 32-bit pixels, the bottom row first. False when the disk is full and when the file would pass 2 GB; the frames
+    // before it are a movie all the same.
     bool WriteFrame(const void* pixels);
-    bool Close();
+    // How many frames the movie has. The last ones are missing where the disk has no room for the index; 0 = no movie.
+    int Close();
 
   private:
     MovieWriter() = default;
+    bool HasRoomForAll();
 
     std::unique_ptr<class AviWriter> file;
     MovieFormat format;

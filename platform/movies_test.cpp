@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/files.h"
+#include "platform/testing/full_disk.h"
 #include "platform/testing/temporary_folder.h"
 
 using namespace host;
@@ -61,6 +62,43 @@ TEST_F(Movies, AreReadAsTheyWereWritten) {
     }
     EXPECT_EQ(MovieWriter::Create(folder.Windows("x.avi").c_str(), {.width = 0, .height = 5}), nullptr);
     EXPECT_EQ(MovieWriter::Create(folder.Windows("missing\\x.avi").c_str(), {.width = 5, .height = 5}), nullptr);
+}
+
+// At whatever byte the disk becomes full: within a frame, or within the index behind the last one.
+TEST_F(Movies, OnAFullDiskTheFramesSoFarAreAMovie) {
+    constexpr int kFrameBytes = kWidth * kHeight * 4;
+    const MovieFormat format = {.width = kWidth, .height = kHeight, .codec = FourCC("DIB ")};
+    for (int room = 3 * kFrameBytes; room < 5 * kFrameBytes; room += 97) {
+        int written = 0, kept = 0;
+        {
+            const FullDisk disk(room);
+            const auto movie = MovieWriter::Create(folder.Windows("cut.avi").c_str(), format);
+            while (movie->WriteFrame(Picture(written % 4).data())) ++written;
+            kept = movie->Close();
+            EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+        }
+        const auto movie = MovieReader::Open(folder.Windows("cut.avi").c_str());
+        ASSERT_TRUE(movie) << room;
+        ASSERT_EQ(movie->Info().frames, kept) << room;
+        ASSERT_GE(kept, std::max(written - 1, 2)) << room;
+        ASSERT_EQ(PixelOf(movie->Frame(kept - 1), (kept - 1) % 4 * 8 + 4, 14)[1], 0xE0) << room;
+        ASSERT_EQ(folder.Read("cut.avi").find("idx1") + 8 + 16 * kept, folder.Read("cut.avi").size()) << room;
+    }
+}
+
+TEST_F(Movies, ThatCannotFitAreRefusedBeforeTheFirstFrame) {
+    const std::string path = folder.Windows("long.avi");
+    MovieFormat format = {.width = 1000, .height = 1000, .codec = FourCC("DIB "), .frames = 536};
+    {
+        const FullDisk disk(1'000'000);
+        EXPECT_EQ(MovieWriter::Create(path.c_str(), format), nullptr);
+        EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+    }
+    format.soundBytes = 5'000'000;
+    EXPECT_EQ(MovieWriter::Create(path.c_str(), format), nullptr);
+    EXPECT_EQ(GetLastError(), ERROR_FILE_TOO_LARGE);
+    format.codec = FourCC("MJPG");
+    EXPECT_NE(MovieWriter::Create(path.c_str(), format), nullptr) << "nobody knows how large they become";
 }
 
 TEST_F(Movies, DamagedFilesDoNoHarm) {

@@ -34,8 +34,6 @@ bool recording = false;
 std::vector<StartedProgram> recorded;
 std::vector<std::string> recentDocuments;
 
-// The child starts the program and ends at once, so that nobody has to wait for the program itself. The result tells
-// whether the program could be started.
 // For what only hands over to other programs: whether it has found that there is none. Runs in a forked process.
 bool GivesUp(pid_t program) {
     constexpr int kTries = 75;  // 1.5 seconds
@@ -47,6 +45,8 @@ bool GivesUp(pid_t program) {
     return false;
 }
 
+// The child starts the program and ends at once, so that nobody has to wait for the program itself. The result tells
+// whether the program could be started.
 bool Start(const std::vector<std::string>& arguments, const std::string& hostFolder, bool handsOver = false) {
     if (recording) {
         recorded.push_back({arguments, hostFolder});

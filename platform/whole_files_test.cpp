@@ -1,11 +1,9 @@
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <csignal>
-
 #include "platform/files.h"
+#include "platform/testing/full_disk.h"
 #include "platform/testing/temporary_folder.h"
 
 namespace host {
@@ -46,21 +44,16 @@ TEST(WholeFiles, FilesThatBelongTogetherAllStayWhenOneDoesNotFit) {
     TemporaryFolder folder;
     folder.Write("scene", "old scene");
     folder.Write("picture", "old picture");
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit little = {100, before.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &little);
     bool isCommitted = false;
     ptrdiff_t files = 0;
     {
+        const FullDisk disk(100);
         FileReplacement both;
         both.Write(folder.Windows("scene"), "new scene");
         both.Write(folder.Windows("picture"), std::string(1000, 'x'));
         isCommitted = both.Commit();
         files = CountFiles(folder);
     }
-    setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_FALSE(isCommitted);
     EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
     EXPECT_EQ(folder.Read("scene"), "old scene");

@@ -422,14 +422,15 @@ int16_t RunAlert(int16_t id, ModalFilterProc filter, std::optional<host::look::G
     host::GetWindowTextA(session.frameWindow, title, sizeof title);
     Str255 macTitle;
     CopyText(MacText(title), macTitle);
-    const DialogPtr window = MakeDialog(nullptr, bounds, macTitle, false, movableDBoxProc, kInFront, false, 0, items);
+    // It also goes when something fails meanwhile.
+    const std::unique_ptr<WindowRecord, void (*)(DialogPtr)> window(
+        MakeDialog(nullptr, bounds, macTitle, false, movableDBoxProc, kInFront, false, 0, items), DisposeDialog);
     if (!window) return -1;
-    FindDialog(window)->isAlert = true;
-    FindDialog(window)->sign = sign;
-    ShowWindow(window);
+    FindDialog(window.get())->isAlert = true;
+    FindDialog(window.get())->sign = sign;
+    ShowWindow(window.get());
     int16_t hit = 0;
     ModalDialog(filter, &hit);
-    DisposeDialog(window);
     return hit;
 }
 

@@ -19,7 +19,8 @@ constexpr Paper kPapers[] = {{"A4", 2480, 3508}, {"Letter", 2550, 3300}, {"A3", 
 
 int timesOpen = 0;
 int16_t lastError = noErr;
-std::string outputPath;  // Windows path
+host::DWORD hostError = 0;  // that was behind it
+std::string outputPath;     // Windows path
 struct {
     TPPrPort port = nullptr;
     bool own = false, pageOpen = false;
@@ -72,9 +73,11 @@ void PrClose() {
     timesOpen = std::max(0, timesOpen - 1);
 }
 int16_t PrError() {
+    if (lastError) host::SetLastError(hostError);
     return lastError;
 }
 void PrSetError(int16_t error) {
+    hostError = host::GetLastError();
     lastError = *toolboxGlobals.PrintErr = error;
 }
 

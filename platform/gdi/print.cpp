@@ -14,6 +14,13 @@ namespace {
 constexpr int kDotsPerInch = 300;
 constexpr double kPointsPerDot = 72.0 / kDotsPerInch;
 
+// The last error tells why it is not.
+bool IsSuccess(cairo_status_t status) {
+    if (status == CAIRO_STATUS_WRITE_ERROR) SetLastError(ERROR_DISK_FULL);  // the file could be made
+    if (status == CAIRO_STATUS_NO_MEMORY) SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+    return status == CAIRO_STATUS_SUCCESS;
+}
+
 }  // namespace
 
 Printer::Printer(SIZE paper, const RECT& printable) : paper(paper), printable(printable) {
@@ -23,9 +30,7 @@ Printer::Printer(SIZE paper, const RECT& printable) : paper(paper), printable(pr
 }
 
 bool Printer::IsFine() const {
-    const cairo_status_t status = file ? cairo_surface_status(file) : CAIRO_STATUS_NULL_POINTER;
-    if (status == CAIRO_STATUS_WRITE_ERROR) SetLastError(ERROR_DISK_FULL);  // the file could be made
-    return status == CAIRO_STATUS_SUCCESS;
+    return file && IsSuccess(cairo_surface_status(file));
 }
 
 bool Printer::Start(const std::string& path) {
@@ -63,7 +68,7 @@ bool Printer::EndPage(int copies) {
         cairo_paint(drawing);
         cairo_show_page(drawing);
     }
-    const bool drawn = cairo_status(drawing) == CAIRO_STATUS_SUCCESS;
+    const bool drawn = IsSuccess(cairo_status(drawing));
     cairo_destroy(drawing);
     cairo_surface_destroy(image);
     return drawn && IsFine();

@@ -391,7 +391,7 @@ int16_t SendAll(const StudioFile& file, const std::string& folder) {
 int32_t Import3ds(const FileFormatMessage& message) {
     const std::string path = MakeFilePath(message.file), name = FileName(message.file);
     BinaryFile bytes;
-    if (!bytes.Open(path)) return TellUser(kNotReadText, name);
+    if (!bytes.Open(path)) return TellNotRead(kNotReadText, name);
 
     gUserSuite->ProgressText(ListText(kReadingText, name).c_str());
     StudioFile file(bytes);

@@ -378,7 +378,7 @@ int32_t ImportObj(const FileFormatMessage& message) {
 
     const std::string path = MakeFilePath(message.file), name = FileName(message.file);
     const std::optional<std::string> text = ReadTextFile(path);
-    if (!text) return TellUser(kNotReadText, name);
+    if (!text) return TellNotRead(kNotReadText, name);
     gUserSuite->ProgressText(ListText(kReadingText, name).c_str());
     const std::unique_ptr<ObjMesh> mesh = ParseObj(*text, std::string(PathFolder(path)), [](int32_t done, int32_t all) {
         gUserSuite->Progress(done, all);

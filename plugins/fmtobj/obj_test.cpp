@@ -144,7 +144,8 @@ TEST_F(ObjTest, SaysWhatIsWrong) {
     folder.Write("strays.obj", "v 0 0 0\nv 1 0 0\nf 5 6 7\n");
     EXPECT_EQ(host.Import(folder.Windows("strays.obj")), kPlugInCancelled);
     EXPECT_EQ(host.Export(folder.Windows("missing") + "\\a.obj"), kPlugInCancelled);
-    EXPECT_THAT(host.messages, ElementsAre(HasSubstr("\"empty.obj\" holds no faces"), "\"missing.obj\" cannot be read.",
+    EXPECT_THAT(host.messages, ElementsAre(HasSubstr("\"empty.obj\" holds no faces"),
+                                           "\"missing.obj\" cannot be read. The file was not found.",
                                            HasSubstr("\"strays.obj\" holds no faces"), HasSubstr("cannot be written")));
     EXPECT_TRUE(host.meshes.empty());
 

@@ -441,7 +441,7 @@ int32_t TextReader::Read(std::string_view text, std::string_view fileName) {
 int32_t ImportText(const FileFormatMessage& message) {
     const std::string path = MakeFilePath(message.file), name = FileName(message.file);
     const std::optional<std::string> text = ReadTextFile(path);
-    if (!text) return TellUser(kNotReadText, name);
+    if (!text) return TellNotRead(kNotReadText, name);
     ImportHeader header;
     if (const int32_t result = gSuite3D->BeginImport(&header)) return result;
     gUserSuite->ProgressText(ListText(kReadingText, name).c_str());

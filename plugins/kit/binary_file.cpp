@@ -16,8 +16,11 @@ unsigned slotsInUse = 0;  // a bit for each; the buffer lives as long as any is
 
 bool BinaryFile::Open(const std::string& path) {
     std::error_code ignored;
-    if (!std::filesystem::is_regular_file(host::HostPath(path), ignored) || !OpenInFreeSlot(path, kReadOnly))
+    if (!std::filesystem::is_regular_file(host::HostPath(path), ignored)) {
+        host::SetLastError(host::FileExists(path.c_str()) ? host::ERROR_ACCESS_DENIED : host::ERROR_FILE_NOT_FOUND);
         return false;
+    }
+    if (!OpenInFreeSlot(path, kReadOnly)) return false;
     InitRead(this, slotIndex, kSlots, 0);
     return true;
 }

@@ -46,10 +46,17 @@ int32_t TellUser(int16_t textItem, std::string_view name) {
     return kPlugInCancelled;
 }
 
-int32_t TellNotWritten(int16_t textItem, std::string_view name) {
-    const std::string reason = host::WhyNotWritten(host::GetLastError());
+static int32_t TellWithReason(int16_t textItem, std::string_view name, const std::string& reason) {
     gSuite3D->ShowImportMessage((ListText(textItem, name) + (reason.empty() ? "" : " " + reason)).c_str());
     return kPlugInCancelled;
+}
+
+int32_t TellNotRead(int16_t textItem, std::string_view name) {
+    return TellWithReason(textItem, name, host::WhyNotRead(host::GetLastError()));
+}
+
+int32_t TellNotWritten(int16_t textItem, std::string_view name) {
+    return TellWithReason(textItem, name, host::WhyNotWritten(host::GetLastError()));
 }
 
 static Boolean AnswerByKey(DialogPtr, EventRecord* event, int16_t* button) {

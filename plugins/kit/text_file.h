@@ -17,7 +17,8 @@ bool WriteBinaryFile(const std::string& path, std::string_view bytes);
 // to be reported.
 int32_t TellUser(int16_t textItem, std::string_view name);
 
-// The same for a file that has just failed to be written, with the reason.
+// The same for a file that has just failed to be read or written, with the reason.
+int32_t TellNotRead(int16_t textItem, std::string_view name);
 int32_t TellNotWritten(int16_t textItem, std::string_view name);
 // An alert of the plug-in's resource file, with texts in place of ^0 to ^3. Result: the button, from 1; 0: Escape.
 int16_t ShowAlert(int16_t id, std::initializer_list<std::string_view> texts = {});

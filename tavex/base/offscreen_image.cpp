@@ -171,13 +171,35 @@ void CGWorldBuffer::CopyToPort(const Rect& from, const Rect& to, RgnHandle mask)
     if (gworld) CopyBits(*GetGWorldPixMap(gworld), &port->portBits, &from, &to, transferMode, mask);
 }
 
-void CGWorldBuffer::CopyScaledToPort(const Rect& to) {
+// Alpha 0 is opaque.
+static void PutBehind(const TVLPixelMap& picture, const RGBColor& colour) {
+    const uint32_t parts[] = {uint32_t(colour.blue >> 8), uint32_t(colour.green >> 8), uint32_t(colour.red >> 8)};
+    for (int y = 0; y < picture.height; ++y) {
+        for (uint32_t& pixel : std::span(picture.At<uint32_t>(0, y), size_t(picture.width))) {
+            const uint32_t clear = pixel >> 24;
+            if (clear == 0) continue;
+            uint32_t shown = 0;
+            for (int i = 0; i < 3; ++i)
+                shown |= ((pixel >> 8 * i & 255) * (255 - clear) + parts[i] * clear) / 255 << 8 * i;
+            pixel = shown;
+        }
+    }
+}
+
+void CGWorldBuffer::CopyScaledToPort(const Rect& to, std::optional<RGBColor> behind) {
     const int newWidth = to.right - to.left, newHeight = to.bottom - to.top;
     if (newWidth <= 0 || newHeight <= 0 || !gworld) return;
-    if (newWidth == width && newHeight == height) return CopyToPort(GetBounds(), to);
-    if (!scaled || scaled->width != newWidth || scaled->height != newHeight) {
+    if (newWidth == width && newHeight == height && !behind) return CopyToPort(GetBounds(), to);
+    if (!scaled || scaled->width != newWidth || scaled->height != newHeight || behindScaled != behind) {
         scaled = std::make_unique<CGWorldBuffer>();
-        if (!scaled->MakeWorld(newWidth, newHeight) || !VLScaleImage(pixelView, scaled->pixelView)) scaled.reset();
+        behindScaled = behind;
+        TVLImage whole(width, height, 32, true, VLImageMemory::Plain);
+        if (behind && whole.IsValid()) {
+            TVLBlitter().Blit(whole.PixelMap(), nullptr, pixelView, nullptr, false, false);
+            PutBehind(whole.PixelMap(), *behind);
+        }
+        const TVLPixelMap& source = behind && whole.IsValid() ? whole.PixelMap() : pixelView;
+        if (!scaled->MakeWorld(newWidth, newHeight) || !VLScaleImage(source, scaled->pixelView)) scaled.reset();
     }
     scaled ? scaled->CopyToPort(scaled->GetBounds(), to) : CopyToPort(GetBounds(), to);
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "macshim/quickdraw/port_types.h"
@@ -69,8 +70,8 @@ class CGWorldBuffer : public SmallBlockObject {
     void CopyFromPort(const Rect& from, const Rect& to, RgnHandle mask = nullptr);
     void CopyToPort(const Rect& from, const Rect& to, RgnHandle mask = nullptr);
     // The whole picture, smooth in any size, as a photograph needs it. It stays in that size until somebody draws into
-    // the buffer: a view that shows it again and again scales it once.
-    void CopyScaledToPort(const Rect& to);
+    // the buffer: a view that shows it again and again scales it once. A colour behind it shows where it is clear.
+    void CopyScaledToPort(const Rect& to, std::optional<RGBColor> behind = std::nullopt);
 
     // The pixels themselves, as long as the buffer has this size; null without a picture.
     const TVLPixelMap* LockPixelMap() const { return gworld ? &pixelView : nullptr; }
@@ -112,6 +113,7 @@ class CGWorldBuffer : public SmallBlockObject {
     TVLPixelMap pixelView;
     std::unique_ptr<TVLImage> copy;
     std::unique_ptr<CGWorldBuffer> scaled;
+    std::optional<RGBColor> behindScaled;
     std::unique_ptr<CLineMask> lineMask;
 };
 

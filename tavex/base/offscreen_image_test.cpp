@@ -120,6 +120,21 @@ TEST_F(WorldBuffer, CopiesPhotographsSmoothlyAndAsTheyAreNow) {
     EXPECT_NEAR(greyBetween(100, 200), 150, 10) << "drawn anew";
 }
 
+TEST_F(WorldBuffer, ShowsTheColourBehindWhereItIsClear) {
+    CGWorldBuffer title, view;
+    ASSERT_TRUE(title.Create(2, 1, CGWorldBuffer::kScreenDepth));
+    ASSERT_TRUE(view.Create(2, 1, CGWorldBuffer::kScreenDepth));
+    *title.LockPixelMap()->At<uint32_t>(0, 0) = 0xFF000000;
+    *title.LockPixelMap()->At<uint32_t>(1, 0) = 0x00102030;
+    for (const uint16_t red : {0x8000, 0xFF00}) {
+        view.BeginDrawing();
+        title.CopyScaledToPort({0, 0, 1, 2}, RGBColor{red, 0, 0x4000});
+        view.EndDrawing();
+        EXPECT_EQ(At(view, 0, 0) & 0xFFFFFF, uint32_t(red >> 8 << 16 | 0x40));
+        EXPECT_EQ(At(view, 1, 0) & 0xFFFFFF, 0x102030u);
+    }
+}
+
 TEST_F(WorldBuffer, WithoutMemoryTheOldPictureStays) {
     CGWorldBuffer buffer;
     EXPECT_FALSE(buffer.Resize(5, 5));

@@ -240,7 +240,7 @@ void ReadSmartParent(SceneReader& in, actor& object) {
     if (!parent) parent = in.scene->FindActorByDisplayName(name);
     if (!parent) parent = in.scene->rootActor;
     if (auto* kind = dynamic_cast<prop*>(&object)) kind->smartParent = true;
-    if (parent && parent != object.parent) object.SetParent(parent, false, false, true);
+    if (parent && parent != object.parent) object.SetParent(parent, {.joinsFigure = true});
 }
 
 // Where the joint was of the part that carried the prop. That of another figure is elsewhere, and the prop goes along.
@@ -520,6 +520,7 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
 
     {"parent", ReadParent},
     {"smartparent", ReadSmartParent},
+    {"rigid", Store<&actor::isRigid>},
     {"fits", ReadFits},
     {"placedOn", ReadPlacedOn},
     {"standsBeside",

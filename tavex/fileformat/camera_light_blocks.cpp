@@ -29,7 +29,6 @@ constexpr auto kCameraKeywords = KeywordTable<camera>({
          for (const auto& [name, model] : kModels)
              if (name == word) object.SetCameraModel(model);
      }},
-    {"rigid", Store<&camera::isRigid>},
 });
 
 void ReadDepthCamera(SceneReader& in, light& object) {
@@ -86,7 +85,6 @@ void camera::WriteBody(SceneWriter& out) {
     out("\tport ", viewportLeft, " ", viewportRight, " ", viewportBottom, " ", viewportTop, "\t\n");
     for (const auto& [name, model] : kModels)
         if (model == cameraModel) out("\tcameraModel ", name, "\n");
-    if (isRigid && IsDefinitionKept(*this)) out("\trigid 1\n");
 }
 
 void light::Write(SceneWriter& out) {

@@ -1,6 +1,5 @@
 #include "tavex/fileformat/preferences.h"
 
-#include <fstream>
 #include <variant>
 
 #include "macshim/session.h"
@@ -148,9 +147,8 @@ bool WriteText(const std::string& text) {
 void ReadPreferences(PreferencesRecord& record) {
     const std::string path = PreferencesPath();
     if (path.empty()) return;
-    std::ifstream file(host::HostPath(path), std::ios::binary);
     SceneReader in(nullptr);
-    in.OpenText({std::istreambuf_iterator<char>(file), {}}, path);
+    in.OpenText(host::ReadWholeFile(path).value_or(""), path);
 
     bool saysAnything = false;
     for (std::string_view word = in.Word(); !word.empty(); word = in.Word()) {

@@ -60,7 +60,7 @@ class RandomScene {
 
     void ChangeParent(actor& object, actor& parent) {
         const bool isRoot = &object == person.root || (object.figure && object.figure->root == &object);
-        if (!isRoot && !Follows(&parent, &object)) object.SetParent(&parent, true, false, true);
+        if (!isRoot && !Follows(&parent, &object)) object.SetParent(&parent, {.keepsPlace = true, .joinsFigure = true});
     }
     void PointAt(actor& object, actor& target) {
         if (!Follows(&target, &object)) object.SetPointAtTarget(&target);

@@ -8,6 +8,7 @@
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/render/sketch/illustration_parms.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/scene/universe/universe.h"
 
 // ---- movieInfo ----
@@ -245,8 +246,12 @@ constexpr auto kRenderKeywords = KeywordTable<CSceneRenderer>({
                                                  : RenderOver::Color;
      }},
     {"newWinWidth", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinWidth, 1, kLargestImageSide); }},
-    {"newWinHeight", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinHeight, 1, kLargestImageSide); }},
-    {"newWinOwnShape", [](SceneReader& in, CSceneRenderer&) { in.Read(newWinHasOwnShape); }},
+    {"newWinHeight",
+     [](SceneReader& in, CSceneRenderer&) {
+         // It counts as it stands. Once the scene is open, the view tells whether it has the same shape.
+         newWinHasOwnShape = in.ReadWithin(newWinHeight, 1, kLargestImageSide);
+     }},
+    {"newWinOwnShape", Ignore<1>},
     {"newWinDPI", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinDPI, 1, 100'000); }},
 });
 
@@ -266,8 +271,7 @@ void WriteRenderDefaults(const CSceneRenderer& renderer, SceneWriter& out) {
     out("\trenderOver ", renderer.renderOver == RenderOver::Picture ? "bgpic"
                          : renderer.renderOver == RenderOver::Black ? "black"
                                                                     : "bgcolor");
-    out("\n\ttoNewWindow ", renderer.toNewWindow, "\n\tnewWinWidth ", newWinWidth, "\n");
-    out("\tnewWinHeight ", newWinHeight, "\n\tnewWinDPI ", newWinDPI, "\n");
-    if (newWinHasOwnShape) out("\tnewWinOwnShape 1\n");
-    out("\t}\n");
+    const ImageSize size = SizeInNewWindow();
+    out("\n\ttoNewWindow ", renderer.toNewWindow, "\n\tnewWinWidth ", size.width, "\n");
+    out("\tnewWinHeight ", size.height, "\n\tnewWinDPI ", newWinDPI, "\n\t}\n");
 }

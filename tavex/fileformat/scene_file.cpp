@@ -10,6 +10,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/internal_names.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
@@ -25,6 +26,7 @@
 
 namespace {
 
+constexpr int kCutShort = -4, kNoScene = -3, kNoMemory = -2;  // what reading answers
 constexpr float kFileVersion = 4, kVersionOfOldScenes = 2;
 constexpr int16_t kResourceMissingMessage = 37, kNewerFileMessage = 41, kLongerAnimationMessage = 64;
 constexpr int16_t kDefaultSceneItem = 44;
@@ -210,7 +212,6 @@ void HangUnderRoot(CUniverse& scene) {
 }  // namespace
 
 int CUniverse::Read(SceneReader& in) {
-    constexpr int kCutShort = -4, kNoScene = -3, kNoMemory = -2;
     const Restoring batch(gBatchUpdate, true);
     const Restoring reading(isBeingRead, true);
     const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
@@ -225,6 +226,7 @@ int CUniverse::Read(SceneReader& in) {
         gMemoryFailed = true;
     }
     if (gMemoryFailed) {
+        FreeMemoryReserve();
         DiscardUnplacedActors(in, false);
         return kNoMemory;
     }
@@ -249,8 +251,11 @@ int CUniverse::ReadFile(const char* path, ReadMode mode, const char* name) {
     const Restoring flags(gSceneIOFlags, mode.flags);
     gFigureResFile = {};
     if (mode.warns) gChannelWarning = false;
-    SceneReader in(this);
-    const int status = in.OpenSceneFile(name ? name : path) ? Read(in) : -1;
+    int status = kNoMemory;
+    ReadWhollyOrNot(*this, name ? name : path, [&] {
+        SceneReader in(this);
+        status = in.OpenSceneFile(name ? name : path) ? Read(in) : -1;
+    });
     KeepAllInStep(*this);
     if (mode.warns && gChannelWarning) CallAlertHook(AlertKind::Notice, kSettingsLeftOutAlert);
     return status;

@@ -54,6 +54,18 @@ size_t TwistAxis(const FigurePart& part) {
     return size_t(part.order[0] - 'x');
 }
 
+// Whether a garment's part, which may cover little of it, lies at a part of a body.
+bool LiesAt(const BoundingBox& garment, actor& part) {
+    const Vector3 joint = MatrixTransformPoint(part.origin, part.displayMatrix);
+    BoundingBox body = part.WorldBounds();
+    ExtendBounds(&joint, 1, &body);
+    const Vector3 middle = (garment.minimum + garment.maximum) * 0.5f;
+    Vector3 nearest;
+    for (size_t side = 0; side < 3; ++side)
+        nearest[side] = std::clamp(middle[side], body.minimum[side], body.maximum[side]);
+    return Length(nearest - middle) <= Length(garment.maximum - garment.minimum) / 2;
+}
+
 // The first dial turns an object about its own length. Those of a figure turn about the scene's axes: there it is the
 // one that lies nearest to that length.
 void TakeOrderFromOwnAxes(FigurePart& part, const BoundingBox& box, const Matrix4& place) {
@@ -417,7 +429,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     std::vector<BoundingBox> boxes(actors.size());
     std::vector<Matrix4> places(actors.size());
     std::vector<Openings> openings(actors.size());
-    std::vector<float> reach(actors.size());
+    std::vector<BoundingBox> covered(actors.size());  // in the scene's axes
     for (size_t i = 0; i < actors.size(); ++i) {
         InitBounds(&boxes[i]);
         const GeomMeshPtr group(shared ? GeomExtractGroup(shared, figure.parts[i].name.c_str()) : nullptr);
@@ -425,7 +437,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         if (!mesh) continue;
         boxes[i] = BoxOf(*mesh);
         openings[i] = OpeningsOf(*mesh);
-        reach[i] = Length(boxes[i].maximum - boxes[i].minimum) / 2;
+        covered[i] = boxes[i];
         if (shared) continue;
         const GeomMeshPtr own(CopyGeomMesh(mesh));
         for (const int k : SeenMaterials(*mesh))
@@ -444,7 +456,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
     JoinAtSeams(figure, openings, seams);
     if (const CUniverse* scene = actors[0]->scene)
         for (const class figure* person : scene->figures)
-            if (TakeJointsOf(*person, reach)) break;
+            if (TakeJointsOf(*person, covered)) break;
     StandOnFloor(figure);
     return 0;
 }
@@ -452,15 +464,14 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
 // A garment that was modelled around a person who stands there still bends where that person does, and so fits when it
 // conforms. False: the objects stand elsewhere or are called otherwise, or the figure has no more parts than they: then
 // it may be what was made of them before, with joints that are to change.
-bool CFigureBuilder::TakeJointsOf(const class figure& person, std::span<const float> reach) {
+bool CFigureBuilder::TakeJointsOf(const class figure& person, std::span<const BoundingBox> covered) {
     if (size_t(std::ranges::count_if(person.actors, IsFigureBodyPart)) <= figure.parts.size()) return false;
     std::vector<actor*> worn;
     for (size_t i = 0; i < figure.parts.size(); ++i) {
         const FigurePart& part = figure.parts[i];
         actor* found = person.actors.Find([&](const actor* other) { return other->HasBaseName(part.name); });
         if (!found || found->IsKindOf(kAnyProp)) return false;
-        const Vector3 joint = MatrixTransformPoint(found->origin, found->displayMatrix);
-        if (Length(joint - part.joint) > reach[i]) return false;
+        if (!LiesAt(covered[i], *found)) return false;
         worn.push_back(found);
     }
     for (size_t i = 0; i < worn.size(); ++i) {

@@ -39,7 +39,7 @@ class CFigureBuilder {
   private:
     const GeomMesh* FindSharedGeometry(std::span<actor* const> actors);
     void ReleaseSharedGeometry(std::span<actor* const> actors);
-    bool TakeJointsOf(const class figure& person, std::span<const float> reach);
+    bool TakeJointsOf(const class figure& person, std::span<const BoundingBox> covered);
     std::string TakeMaterial(const GeomMaterial& entry);  // its name in the figure
 
     FigureDescription figure;

@@ -265,7 +265,7 @@ std::string FigureOfRods(std::span<const Rod> rods, SmallFigure& test) {
         props.push_back(prop);
     }
     test.scene.UpdateAll();
-    for (size_t i = 1; i < props.size(); ++i) props[i]->SetParent(props[i - 1], true);
+    for (size_t i = 1; i < props.size(); ++i) props[i]->SetParent(props[i - 1], {.keepsPlace = true});
     CFigureBuilder builder;
     EXPECT_EQ(builder.BuildFromActors(props), 0);
     return FigureOf(builder);
@@ -364,18 +364,25 @@ TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
     ShippedView view(64, 64);
     view.Open();
     figure* person = view.scene.currentFigure;
-    constexpr float kSeams[] = {0.27f, 0.394f, 0.455f, 0.525f};
+    const struct {
+        const char *name, *title;
+        Vector3 low, high;
+        float radius;
+    } pieces[] = {{"hip", "Skirt", {0, 0.27f, 0}, {0, 0.394f, 0}, 0.08f},
+                  {"abdomen", "Belt", {0, 0.394f, 0}, {0, 0.455f, 0}, 0.08f},
+                  {"chest", "Vest", {0, 0.455f, 0}, {0, 0.525f, 0}, 0.08f},
+                  {"neck", "Brooch", {0, 0.58f, 0.025f}, {0, 0.59f, 0.025f}, 0.005f}};  // on the throat alone
     std::vector<actor*> props;
-    for (const int i : {0, 1, 2}) {
+    for (const auto& [name, title, low, high, radius] : pieces) {
         actor* prop = NewObject<actor>(kPropType, &view.scene);
         prop->Reset();
         view.scene.AddActor(prop, false);
-        prop->SetInternalName(std::array{"hip", "abdomen", "chest"}[size_t(i)]);
-        prop->SetDisplayName(std::array{"Skirt", "Belt", "Vest"}[size_t(i)]);
-        prop->SetGeometry(NewTube({0, kSeams[i], 0}, {0, kSeams[i + 1], 0}, 0.08f));
+        prop->SetInternalName(name);
+        prop->SetDisplayName(title);
+        prop->SetGeometry(NewTube(low, high, radius));
         prop->CreateTransformChannels();
         prop->SetRotationOrder(view.Part(prop->internalName)->RotationOrder().order);
-        prop->SetParent(i ? props.back() : view.scene.rootActor.Get());
+        prop->SetParent(props.empty() ? view.scene.rootActor.Get() : props.back());
         props.push_back(prop);
     }
     view.scene.UpdateAndSolve();
@@ -401,7 +408,7 @@ TEST_F(StandardFigure, WearsAGarmentOfOnesOwnWhereItFits) {
     delete person;
     ASSERT_EQ(builder.BuildFromActors(props), 0);
     LoadedScene again(FigureOf(builder));
-    EXPECT_NEAR(again.scene.currentFigure->PartNamed("chest")->origin.y, kSeams[2], 1e-3f);
+    EXPECT_NEAR(again.scene.currentFigure->PartNamed("chest")->origin.y, pieces[2].low.y, 1e-3f);
 }
 
 // Cut out of the wearer's own skin it stays on that in every pose.

@@ -7,7 +7,9 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -80,12 +82,14 @@ const actor* SavedPart(const figure& person, const std::string& extension) {
     return nullptr;
 }
 
-// What an entry keeps: the marked props, or else the current figure; a pose is shown in the clothes that are worn.
+// What an entry keeps: the marked props, the current figure, or else its wearer; a pose is shown in the clothes that
+// are worn.
 bool IsKept(const actor& object, const std::string& extension) {
     const bool isHandle = IsDeformerPart(object) && !object.IsCurrentActor();
     if (StrEqualNoCase(extension, ".pp2") || StrEqualNoCase(extension, ".hr2"))
         return object.HasFlag(kActorMarked) && !isHandle;
-    const figure* const person = object.scene->currentFigure;
+    figure* const chosen = object.scene->currentFigure;
+    const figure* const person = StrEqualNoCase(extension, ".cr2") ? chosen : WearerOf(chosen);
     if (!person || IsDeformerPart(object)) return false;
     if (const actor* top = SavedPart(*person, extension)) {
         const actor* above = &object;
@@ -96,12 +100,14 @@ bool IsKept(const actor& object, const std::string& extension) {
     return object.figure == person || (isWorn && StrEqualNoCase(extension, ".tv2"));
 }
 
-// Neither other objects nor the ground, what falls on it and the guides belong to the entry.
+// Neither other objects nor the ground, what falls on it and what lies behind the scene belong to the entry.
 class OnlyEntry {
   public:
     template <typename Choice>
     OnlyEntry(CUniverse& scene, const Choice& isShown)
-        : display(scene.display, SceneDisplaySettings()), movie(scene.animController->backgroundMovie.shown, false) {
+        : entry(gPicturesEntry, true),
+          backdrop(scene.display.bgPicOn, false),
+          movie(scene.animController->backgroundMovie.shown, false) {
         scene.ForEachActor([&](actor* object) {
             if (object->HasFlag(kActorOff) || object->IsKindOf(kCameraType) || isShown(*object)) return;
             object->SetFlag(kActorOff, true);
@@ -116,12 +122,12 @@ class OnlyEntry {
   private:
     std::vector<actor*> hidden;
     Restoring<bool> shadows{gGroundShadows, false};
-    Restoring<SceneDisplaySettings> display;
-    Restoring<bool> movie;
+    Restoring<bool> entry, backdrop, movie;
 };
 
 // What differs in front of black and white is background.
 std::vector<uint32_t> DrawPreview(CUniverse& scene, const std::string& extension, bool closeUp) {
+    const Restoring paper(scene.paperTexture, -1);
     std::vector<uint32_t> picture;
     const auto forEachPixel = [&](auto makePixel) {
         for (int y = 0; y < kPreviewSize; ++y)

@@ -82,7 +82,7 @@ void CStdHierarchy::ApplyLinks(std::span<actor* const> actors) const {
         if (!child->figure && !child->HasBaseName(link.child)) child->SetInternalName(link.child);
         if (child->parent && IsNamed(*child->parent, link.parent)) continue;
         actor* parent = NearestAbove(link, actors);
-        child->SetParent(parent ? parent : child->scene->rootActor.Get(), true);
+        child->SetParent(parent ? parent : child->scene->rootActor.Get(), {.keepsPlace = true});
     }
 }
 

@@ -24,6 +24,8 @@ struct MovieSettings {
     float resolution = 1;
     int32_t outputType = 1;
     std::string movieName;
+
+    bool operator==(const MovieSettings&) const = default;
 };
 
 // A movie that is shown behind the scene.

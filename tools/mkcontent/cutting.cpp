@@ -12,9 +12,12 @@ struct Spot {
     int piece = 0;
     double across = 0, up = 0;  // centimetres
 };
-struct Thread {
-    int from = 0, to = 0;  // spots
-    double length = 0;
+struct Patch {  // a face as it is, seen from outside
+    struct Corner {
+        int spot = 0;
+        double across = 0, up = 0;  // from its middle
+    };
+    std::vector<Corner> corners;
 };
 struct Span {
     double low = 1e9, high = -1e9;
@@ -56,11 +59,8 @@ class Cloth {
                 const auto [entry, isNew] = known.try_emplace({corner.point, spot.piece, turns}, int(spots.size()));
                 if (isNew) spots.push_back(spot);
                 corner.texture = entry->second;
-                for (const BodyMesh::Corner* other = face->corners.data(); other != &corner; ++other) {
-                    const Vec way = mesh.points[size_t(corner.point)] - mesh.points[size_t(other->point)];
-                    threads.push_back({corner.texture, other->texture, std::sqrt(Dot(way, way))});
-                }
             }
+            patches.push_back(PatchOf(*face));
         }
         const std::pair<const std::tuple<int, int, int>, int>* last = nullptr;
         for (const auto& entry : known) {
@@ -71,18 +71,28 @@ class Cloth {
         }
     }
 
-    // Pulls and pushes until the distances are those on the body. Both sides of a seam stay at the same height, so that
-    // stripes meet there.
+    // Turns and moves each patch to where its corners are, and these to the patch, until all fit together. So no part
+    // of a piece comes to lie face down. Both sides of a seam stay at the same height, so that stripes meet there.
     void Settle() {
         constexpr int kRounds = 400;
         for (int round = 0; round < kRounds; ++round) {
-            for (const Thread& thread : threads) {
-                Spot &a = spots[size_t(thread.from)], &b = spots[size_t(thread.to)];
-                const double across = b.across - a.across, up = b.up - a.up, now = std::hypot(across, up);
-                if (now == 0) continue;
-                const double share = (thread.length / now - 1) / 2;
-                a.across -= share * across, b.across += share * across;
-                a.up -= share * up, b.up += share * up;
+            for (const Patch& patch : patches) {
+                double across = 0, up = 0, along = 0, aside = 0;
+                for (const Patch::Corner& corner : patch.corners) {
+                    const Spot& spot = spots[size_t(corner.spot)];
+                    across += spot.across / double(patch.corners.size());
+                    up += spot.up / double(patch.corners.size());
+                    along += corner.across * spot.across + corner.up * spot.up;
+                    aside += corner.across * spot.up - corner.up * spot.across;
+                }
+                const double length = std::hypot(along, aside);
+                if (length == 0) continue;
+                along /= length, aside /= length;
+                for (const Patch::Corner& corner : patch.corners) {
+                    Spot& spot = spots[size_t(corner.spot)];
+                    spot.across = across + along * corner.across - aside * corner.up;
+                    spot.up = up + aside * corner.across + along * corner.up;
+                }
             }
             for (const auto& [one, other] : seams) {
                 Spot &a = spots[size_t(one)], &b = spots[size_t(other)];
@@ -116,6 +126,22 @@ class Cloth {
     const Vec& FirstPoint(const BodyMesh::Face& face) const { return mesh.points[size_t(face.corners[0].point)]; }
     Limb LimbOf(const BodyMesh::Face& face) const { return ::LimbOf(mesh.parts[size_t(face.part)]); }
 
+    Patch PatchOf(const BodyMesh::Face& face) const {
+        const auto point = [&](size_t i) { return mesh.points[size_t(face.corners[i % face.corners.size()].point)]; };
+        Vec middle, normal;
+        for (size_t i = 0; i < face.corners.size(); ++i) {
+            middle += point(i) / double(face.corners.size());
+            normal += Cross(point(i), point(i + 1));
+        }
+        const Vec up = Normalized(Cross(normal, point(1) - point(0))), across = Normalized(Cross(up, normal));
+        Patch patch;
+        for (size_t i = 0; i < face.corners.size(); ++i) {
+            const Vec way = point(i) - middle;
+            patch.corners.push_back({face.corners[i].texture, Dot(way, across), Dot(way, up)});
+        }
+        return patch;
+    }
+
     // Roughly where a point of the face comes to lie. Sleeves and shoes are tubes, open below.
     Spot Outlined(const BodyMesh::Face& face, const Vec& p, int& turns) const {
         constexpr double kSeam = -1, kDepth = 12, kRadius = 6, kTurn = 2 * std::numbers::pi;
@@ -140,7 +166,7 @@ class Cloth {
     std::vector<BodyMesh::Face*> faces;
     std::map<Limb, Vec> middles;
     std::vector<Spot> spots;
-    std::vector<Thread> threads;
+    std::vector<Patch> patches;
     std::vector<std::pair<int, int>> seams;  // spots of the same point
 };
 

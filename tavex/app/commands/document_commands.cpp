@@ -5,19 +5,30 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/ui/modes/mode_palette.h"
 
-bool DocumentCommand::HasWhatItNeeds(const TUIDoc& document) const {
-    if (needs & Still && document.animController->IsPlaying()) return false;
-    if (needs & Figure && !document.currentFigure) return false;
-    return !(needs & Actor) || gCurrentActor;
+std::optional<DocumentCommand> CommandRow::Given(const TUIDoc& document) const {
+    if (needs & Still && document.animController->IsPlaying()) return {};
+    DocumentCommand command{*this, {}};
+    const Whom whom = needs & ForBoth ? Whom::Both : needs & ForWearer ? Whom::Wearer : Whom::Chosen;
+    if (needs & ~Still) command.whom = ForWhom(document, whom);
+    if (needs & Figure && !command.whom.Figure()) return {};
+    if (needs & Actor && !command.whom.Element()) return {};
+    if (isOffered && !isOffered(document, command)) return {};
+    return command;
 }
 
-bool DocumentCommand::IsOffered(const TUIDoc& document) const {
-    return HasWhatItNeeds(document) && (!isOffered || isOffered(document, *this));
+bool CommandRow::IsOffered(const TUIDoc& document) const {
+    return Given(document).has_value();
 }
 
-const DocumentCommand* FindDocumentCommand(int32_t number) {
+bool CommandRow::IsChecked(const TUIDoc& document) const {
+    if (!isChecked) return false;
+    const std::optional<DocumentCommand> command = Given(document);
+    return command && isChecked(document, *command);
+}
+
+const CommandRow* FindDocumentCommand(int32_t number) {
     for (const auto& commands : AllDocumentCommands()) {
-        const auto found = std::ranges::find(commands, number, &DocumentCommand::number);
+        const auto found = std::ranges::find(commands, number, &CommandRow::number);
         if (found != commands.end()) return &*found;
     }
     return nullptr;
@@ -30,8 +41,8 @@ void FinishChange(TUIDoc& document) {
 }
 
 void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
-    if (const DocumentCommand* command = FindDocumentCommand(number)) {
-        if (command->HasWhatItNeeds(*this)) command->run(*this, *command);
+    if (const CommandRow* row = FindDocumentCommand(number)) {
+        if (const std::optional<DocumentCommand> command = row->Given(*this)) row->run(*this, *command);
         return;
     }
     // Those whose numbers are made at run time, and what others answer.

@@ -1,22 +1,29 @@
-// What the document does on command: tables with a row for each number. A row says what the command needs, what it
-// does, and what its menu item shows. DoCommand and UpdateMenus both go by them, so that an item can be chosen exactly
-// when it does something.
+// What the document does on command: tables with a row for each number. A row says what the command needs, for whom it
+// is, what it does, and what its menu item shows. DoCommand, the menus and the buttons all go by them, so that an item
+// can be chosen exactly when it does something.
 #pragma once
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/support/command_numbers.h"
 
-struct DocumentCommand {
+struct DocumentCommand;
+
+struct CommandRow {
     enum Needs : uint8_t {
         Nothing = 0,
         Still = 1,   // no animation plays
-        Figure = 2,  // a current one
-        Actor = 4,   // a current one
+        Figure = 2,  // a current one, for which the command is
+        Actor = 4,   // likewise
+        // With clothes chosen it is for these as they stand, unless the row says otherwise.
+        ForWearer = 8,  // it poses or places
+        ForBoth = 16,   // it is about poses and sizes
     };
     using Question = bool (*)(const TUIDoc& document, const DocumentCommand& command);
 
@@ -25,20 +32,26 @@ struct DocumentCommand {
     void (*run)(TUIDoc& document, const DocumentCommand& command);
     int32_t value = 0;             // what the command chooses, where several share what they do
     Question isChecked = nullptr;  // null: never
-    Question isOffered = nullptr;  // what else the menu item waits for
+    Question isOffered = nullptr;  // what else it waits for
 
-    bool HasWhatItNeeds(const TUIDoc& document) const;
-    bool IsOffered(const TUIDoc& document) const;  // by its menu item
+    // The command as it would be carried out now; nothing while it can't be.
+    std::optional<DocumentCommand> Given(const TUIDoc& document) const;
+    bool IsOffered(const TUIDoc& document) const;
+    bool IsChecked(const TUIDoc& document) const;
 };
 
-extern const std::span<const DocumentCommand> kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands,
+struct DocumentCommand : CommandRow {
+    ForWhom whom;  // nobody where the row names none
+};
+
+extern const std::span<const CommandRow> kViewCommands, kFigureCommands, kSymmetryCommands, kEditingCommands,
     kExchangeCommands, kRenderCommands;
 inline auto AllDocumentCommands() {
     return std::array{kViewCommands,    kFigureCommands,   kSymmetryCommands,
                       kEditingCommands, kExchangeCommands, kRenderCommands};
 }
 
-const DocumentCommand* FindDocumentCommand(int32_t number);
+const CommandRow* FindDocumentCommand(int32_t number);
 
 // ---- For those who carry them out.
 

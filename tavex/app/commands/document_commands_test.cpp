@@ -18,8 +18,8 @@ namespace {
 
 struct DocumentCommands : OpenProgram {
     bool IsChecked(int32_t command) {
-        const DocumentCommand* row = FindDocumentCommand(command);
-        return row && row->isChecked && row->HasWhatItNeeds(*document) && row->isChecked(*document, *row);
+        const CommandRow* row = FindDocumentCommand(command);
+        return row && row->IsChecked(*document);
     }
     actor* AddBox() {
         auto* box = NewObject<actor>(kPropType, document);
@@ -218,7 +218,7 @@ TEST_F(DocumentCommands, WhoIsHiddenOrDeletedTakesTheClothesAlong) {
 
     ApplyLibraryEntry(*document, {LibraryKind::Prop, "Basic Props", "Cone"});
     actor& badge = *gCurrentActor;
-    badge.SetParent(jacket.PartNamed("chest"), true);
+    badge.SetParent(jacket.PartNamed("chest"), {.keepsPlace = true});
     document->SetCurrentFigure(&wearer);
     SetValue("BODY", kTranslateXId, 2);
     document->UpdateAndSolve();
@@ -820,10 +820,10 @@ TEST_F(DocumentCommands, SymmetryTakesTheLimitsAlongWhileAltIsHeld) {
              *right = Part("rForeArm")->FindChannelById(kRotateYId);
     left->SetMin(-120), left->SetMax(35);
     const float before = right->min;
-    document->MirrorLeftToRight(false);
+    Do(cmdLeftToRight);
     EXPECT_EQ(right->min, before);
     host::HostScript("hold alt");
-    document->MirrorLeftToRight(false);
+    Do(cmdLeftToRight);
     EXPECT_EQ(right->min, -35);
     EXPECT_EQ(right->max, 120);
     host::HostScript("release alt");

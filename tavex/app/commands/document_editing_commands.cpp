@@ -32,7 +32,7 @@
 
 namespace {
 
-using enum DocumentCommand::Needs;
+using enum CommandRow::Needs;
 
 // ---- Time ----
 
@@ -78,8 +78,13 @@ void SetKeys(TUIDoc& document, const DocumentCommand& command) {
     MoveInTime(document, [&](CAnimController& time) {
         if (command.number == cmdKeyNextFrame || command.number == cmdKeyElementNextFrame) time.StepForward();
         if (command.number == cmdKeyPreviousFrame || command.number == cmdKeyElementPreviousFrame) time.StepBackward();
-        time.KeyCurrentFrame(gCurrentActor, command.value == kOfFigure);
-        command.value == kOfFigure ? time.RefreshFigureTracks() : time.RefreshActorTracks();
+        if (command.value == kOfFigure) {
+            time.KeyCurrentFrame(nullptr, true);
+            time.RefreshFigureTracks();
+        } else {
+            for (actor* part : command.whom.elements) time.KeyCurrentFrame(part, false);
+            time.RefreshActorTracks();
+        }
     });
 }
 
@@ -199,7 +204,7 @@ bool CanBeDeformed(const TUIDoc&, const DocumentCommand&) {
 }
 
 void AddDeformer(TUIDoc& document, const DocumentCommand& command) {
-    actor* target = CanBeDeformed(document, command) ? gCurrentActor.Get() : nullptr;
+    actor* target = gCurrentActor;
     if (!target) target = FindForCurrentFigure(document, "head");
     if (!target) target = document.rootActor;
     const bool isMagnet = command.number == cmdCreateMagnet;
@@ -221,7 +226,9 @@ void AddScene(TUIDoc& document, const DocumentCommand&) {
     constexpr int32_t kMemoryNeeded = 2000000;
     if (!CheckFreeMemory(kMemoryNeeded)) return;
     const Restoring adding(gImportingScene, true);
-    if (!document.AskOpenFile()) return;
+    const auto countObjects = [&] { return document.actors.GetCount() + document.figures.GetCount(); };
+    const int before = countObjects();
+    if (!document.AskOpenFile() && countObjects() == before) return;  // of a damaged file a part may have come
     document.ForgetUndo();
     document.SyncToCurrentActor();
     FinishChange(document);
@@ -234,37 +241,39 @@ void AddFigure(TUIDoc& document, const DocumentCommand& command) {
 
 // ---- The current object ----
 
-bool CanDelete(const TUIDoc& document, const DocumentCommand&) {
-    return document.CanBeDeleted(*gCurrentActor);
+bool CanDelete(const TUIDoc& document, const DocumentCommand& command) {
+    return document.CanBeDeleted(*command.whom.Element());
 }
 
-bool IsProp(const TUIDoc&, const DocumentCommand&) {
-    return gCurrentActor->IsKindOf(kAnyProp);
+bool IsProp(const TUIDoc&, const DocumentCommand& command) {
+    return command.whom.Element()->IsKindOf(kAnyProp);
 }
 
-void ToggleOrigin(TUIDoc& document, const DocumentCommand&) {
-    gCurrentActor->SetDisplayOrigin(!gCurrentActor->showOrigin, true);
+bool ShowsOrigin(const TUIDoc&, const DocumentCommand& command) {
+    return command.whom.Element()->showOrigin;
+}
+
+void ToggleOrigin(TUIDoc& document, const DocumentCommand& command) {
+    command.whom.Element()->SetDisplayOrigin(!ShowsOrigin(document, command), true);
     document.DoCommand(cmdShowParameters);
     document.DoCommand(cmdRedraw);
     document.DoCommand(cmdSceneChanged);
 }
 
-// A sleeve moves with the arm that it follows.
-bool IsActorLocked(const TUIDoc& document, const DocumentCommand&) {
-    return std::ranges::any_of(ActorsToKey(document, false), &actor::IsLocked);
+bool IsActorLocked(const TUIDoc&, const DocumentCommand& command) {
+    return std::ranges::any_of(command.whom.elements, &actor::IsLocked);
 }
 
+// A sleeve moves with the arm that it follows, as a garment with who wears it.
 void ToggleActorLock(TUIDoc& document, const DocumentCommand& command) {
     const bool locks = !IsActorLocked(document, command);
-    const std::vector<actor*> parts = ActorsToKey(document, false);
-    if (!locks) std::ranges::for_each(parts, [](actor* part) { part->SetLocked(false); });
-    parts.back()->SetLocked(locks);
+    for (actor* part : command.whom.elements) part->SetLocked(locks && part == command.whom.Element());
     document.DoCommand(cmdSceneChanged);
 }
 
 // The kind of the actor decides; only for the parts of a figure the mode does.
-void ChooseProperties(TUIDoc& document, const DocumentCommand&) {
-    const actor& object = *gCurrentActor;
+void ChooseProperties(TUIDoc& document, const DocumentCommand& command) {
+    const actor& object = *command.whom.Element();
     const bool meansFigure = gCurrentMode != kActorMode && !object.IsKindOf(kAnyProp) && object.figure &&
                              object.figure == document.currentFigure;
     document.DoCommand(object.IsKindOf(kLightType)         ? cmdLightProperties
@@ -276,8 +285,8 @@ void ChooseProperties(TUIDoc& document, const DocumentCommand&) {
 }
 
 template <typename Dialog, typename Object>
-void AskForPropertiesOf(TUIDoc& document, const DocumentCommand&) {
-    if (auto* object = dynamic_cast<Object*>(gCurrentActor.Get())) AskForProperties<Dialog>(document, *object);
+void AskForPropertiesOf(TUIDoc& document, const DocumentCommand& command) {
+    if (auto* object = dynamic_cast<Object*>(command.whom.Element())) AskForProperties<Dialog>(document, *object);
 }
 
 void LoadMorph(TUIDoc& document, const DocumentCommand&) {
@@ -289,29 +298,33 @@ void LoadMorph(TUIDoc& document, const DocumentCommand&) {
     FinishChange(document);
 }
 
-bool CanBeMorphed(const TUIDoc&, const DocumentCommand&) {
-    return gCurrentActor->geometry && (gCurrentActor->IsKindOf(kBodyPartType) || gCurrentActor->IsKindOf(kPropType));
+bool CanBeMorphed(const TUIDoc&, const DocumentCommand& command) {
+    const actor& object = *command.whom.Element();
+    return object.geometry && (object.IsKindOf(kBodyPartType) || object.IsKindOf(kPropType));
 }
 
-bool CanBeReplaced(const TUIDoc&, const DocumentCommand&) {
-    const actor& object = *gCurrentActor;
+bool CanBeReplaced(const TUIDoc&, const DocumentCommand& command) {
+    const actor& object = *command.whom.Element();
     return object.geometry && !object.HasBaseName("BODY") && !MakesItsShape(object);
 }
 
-void ChangeParent(TUIDoc& document, const DocumentCommand&) {
-    actor* const child = gCurrentActor;
+void ChangeParent(TUIDoc& document, const DocumentCommand& command) {
+    actor* const child = command.whom.Element();
     CChooseParent dialog;
     dialog.Init(&document, document, child);
     if (dialog.RunModal() == cmdCancel) return;
     document.ChangeParent(*child, dialog.Chosen(), dialog.BendsWithParent());
 }
 
-bool CanChangeParent(const TUIDoc& document, const DocumentCommand&) {
-    return gCurrentActor->IsBendable() && gCurrentActor != document.rootActor && !gCurrentActor->HasBaseName("GROUND");
+// Rigid parts of a figure stay where its maker has put them.
+bool CanChangeParent(const TUIDoc& document, const DocumentCommand& command) {
+    const actor& child = *command.whom.Element();
+    const bool isRigidPart = IsFigureBodyPart(&child) && !child.IsBendable();
+    return !isRigidPart && &child != document.rootActor && !child.HasBaseName("GROUND");
 }
 
-void PointAt(TUIDoc& document, const DocumentCommand&) {
-    actor* const pointer = ActorsToKey(document, false).back();  // in a sleeve, the arm
+void PointAt(TUIDoc& document, const DocumentCommand& command) {
+    actor* const pointer = command.whom.Element();
     CChooseActor dialog;
     dialog.Init(&document, document, pointer, {.lights = true, .cameras = true, .offersNone = true});
     if (dialog.RunModal() == cmdCancel) return;
@@ -338,26 +351,27 @@ void ShowHierarchyWindow(TUIDoc& document, const DocumentCommand&) {
 }
 
 // The shape that deformers and morphs give the object now gets a dial of its own.
-void CreateMorph(TUIDoc& document, const DocumentCommand&) {
+void CreateMorph(TUIDoc& document, const DocumentCommand& command) {
     constexpr int16_t kPrompt = 1, kProposed = 2;
-    std::string name = FreeChannelName(*gCurrentActor, GetIndexedString(kPromptTexts, kProposed));
+    actor& object = *command.whom.Element();
+    std::string name = FreeChannelName(object, GetIndexedString(kPromptTexts, kProposed));
     if (!AskForName(&document, GetIndexedString(kPromptTexts, kPrompt), name)) return;
     document.ForgetUndo();
-    gCurrentActor->CreateMorphFromDeformers(name.c_str());
+    object.CreateMorphFromDeformers(name.c_str());
     document.DoCommand(cmdShowParameters);
     document.DoCommand(cmdSceneChanged);
 }
 
-bool IsDeformed(const TUIDoc&, const DocumentCommand&) {
-    return gCurrentActor->FindChannelOfKind(kDeformerPropChannel) ||
-           gCurrentActor->FindChannelOfKind(kTargetGeomChannel);
+bool IsDeformed(const TUIDoc&, const DocumentCommand& command) {
+    actor& object = *command.whom.Element();
+    return object.FindChannelOfKind(kDeformerPropChannel) || object.FindChannelOfKind(kTargetGeomChannel);
 }
 
 // The polygons of the selected group get texture coordinates that fit the view.
-void ProjectTexture(TUIDoc& document, const DocumentCommand&) {
+void ProjectTexture(TUIDoc& document, const DocumentCommand& command) {
     if (!document.currentCamera) return;
     document.ForgetUndo();
-    if (gCurrentActor->ProjectTextureFromCamera(document.currentCamera, document.group.name) != 0) return;
+    if (command.whom.Element()->ProjectTextureFromCamera(document.currentCamera, document.group.name) != 0) return;
     document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
 }
@@ -369,11 +383,11 @@ void EditMaterials(TUIDoc& document, const DocumentCommand&) {
 }
 
 bool ShowsGroup(const TUIDoc& document, const DocumentCommand& command) {
-    return document.group.picked && document.group.name[0] && document.group.owner == gCurrentActor &&
+    return document.group.picked && document.group.name[0] && document.group.owner == command.whom.Element() &&
            CanBeMorphed(document, command);
 }
 
-constexpr DocumentCommand kCommands[] = {
+constexpr CommandRow kCommands[] = {
     {cmdStepForward, Still, GoToFrame},
     {cmdStepBackward, Still, GoToFrame},
     {cmdToFirstFrame, Still, GoToFrame},
@@ -382,13 +396,13 @@ constexpr DocumentCommand kCommands[] = {
     {cmdToNextFigureKey, Still, GoToNextKey, kOfFigure},
     {cmdToPreviousKey, Still, GoToPreviousKey, kOfActor},
     {cmdToPreviousFigureKey, Still, GoToPreviousKey, kOfFigure},
-    {cmdKeyElement, Still | Actor, SetKeys, kOfActor},
-    {cmdKeyElementNextFrame, Still | Actor, SetKeys, kOfActor},
-    {cmdKeyElementPreviousFrame, Still | Actor, SetKeys, kOfActor},
-    {cmdKeyFigure, Still | Figure, SetKeys, kOfFigure},
-    {cmdKeyNextFrame, Still | Figure, SetKeys, kOfFigure},
-    {cmdKeyPreviousFrame, Still | Figure, SetKeys, kOfFigure},
-    {cmdUnkeyFigure, Still | Figure, DeleteFigureKeys},
+    {cmdKeyElement, Still | Actor | ForBoth, SetKeys, kOfActor},
+    {cmdKeyElementNextFrame, Still | Actor | ForBoth, SetKeys, kOfActor},
+    {cmdKeyElementPreviousFrame, Still | Actor | ForBoth, SetKeys, kOfActor},
+    {cmdKeyFigure, Still | Figure | ForBoth, SetKeys, kOfFigure},
+    {cmdKeyNextFrame, Still | Figure | ForBoth, SetKeys, kOfFigure},
+    {cmdKeyPreviousFrame, Still | Figure | ForBoth, SetKeys, kOfFigure},
+    {cmdUnkeyFigure, Still | Figure | ForBoth, DeleteFigureKeys},
     {cmdRefreshKeys, Still, [](TUIDoc& document, auto&) { document.DoCommand(cmdEvaluateRedraw); }},
     {cmdLoopFromHere, Nothing,
      [](TUIDoc& document, auto&) {
@@ -467,11 +481,12 @@ constexpr DocumentCommand kCommands[] = {
 
     {cmdDeleteObject, Still | Actor, [](TUIDoc& document, auto&) { document.DeleteCurrentActor(true); }, 0, nullptr,
      CanDelete},
-    {cmdCopy, Still | Actor, [](TUIDoc& document, auto&) { document.CopyCurrentValues(); }},
-    {cmdPaste, Still | Actor, [](TUIDoc& document, auto&) { document.PasteCurrentValues(); }, 0, nullptr,
+    {cmdCopy, Still | Actor | ForBoth, [](TUIDoc& document, auto&) { document.CopyCurrentValues(); }},
+    {cmdPaste, Still | Actor | ForBoth, [](TUIDoc& document, auto&) { document.PasteCurrentValues(); }, 0, nullptr,
      [](const TUIDoc&, auto&) { return CKeyClipboard::HasText(); }},
     {cmdProperties, Still | Actor, ChooseProperties},
-    {cmdObjectProperties, Still | Actor, [](TUIDoc&, auto&) { gModes->OpenObjectOptions(gCurrentActor); }},
+    {cmdObjectProperties, Still | Actor,
+     [](TUIDoc&, auto& command) { gModes->OpenObjectOptions(command.whom.Element()); }},
     {cmdFigureProperties, Still | Figure, [](TUIDoc&, auto&) { gModes->OpenFigureOptions(); }},
     {cmdCameraProperties, Still, [](TUIDoc&, auto&) { gModes->OpenCameraOptions(); }},
     {cmdLightProperties, Still | Actor, [](TUIDoc&, auto&) { gModes->OpenLightOptions(); }},
@@ -480,22 +495,21 @@ constexpr DocumentCommand kCommands[] = {
     {cmdLoadMorph, Still | Actor, LoadMorph, 0, nullptr, CanBeMorphed},
     {cmdProjectTexture, Still | Actor, ProjectTexture, 0, nullptr, ShowsGroup},
     {cmdReplacePart, Still | Actor, [](TUIDoc& document, auto&) { document.ReplacePart(); }, 0, nullptr, CanBeReplaced},
-    {cmdChangeParent, Still | Actor, ChangeParent, 0, nullptr, CanChangeParent},
-    {cmdPointAt, Still | Actor, PointAt},
+    {cmdChangeParent, Still | Actor | ForWearer, ChangeParent, 0, nullptr, CanChangeParent},
+    {cmdPointAt, Still | Actor | ForWearer, PointAt},
     {cmdConvertHierarchy, Still, [](TUIDoc& document, auto&) { ConvertHierarchyFile(document); }},
     {cmdHierarchyEditor, Still, ShowHierarchyWindow},
     {cmdCreateMorph, Still | Actor, CreateMorph, 0, nullptr, IsDeformed},
-    {cmdShowOrigin, Still | Actor, ToggleOrigin, 0, [](const TUIDoc&, auto&) { return gCurrentActor->showOrigin; },
-     IsProp},
-    {cmdLockActor, Still | Actor, ToggleActorLock, 0, IsActorLocked},
+    {cmdShowOrigin, Still | Actor, ToggleOrigin, 0, ShowsOrigin, IsProp},
+    {cmdLockActor, Still | Actor | ForBoth, ToggleActorLock, 0, IsActorLocked},
 };
 
 }  // namespace
 
 void TUIDoc::LoadBuiltinFigure(int32_t number) {
-    const DocumentCommand* command = FindDocumentCommand(number);
-    if (!command || command->run != ::AddFigure || !CheckFreeMemory(BuiltInFigureMemory(number))) return;
-    AddFigureFile(*this, GetIndexedString(kBuiltInFileTexts, int16_t(command->value)));
+    const CommandRow* row = FindDocumentCommand(number);
+    if (!row || row->run != ::AddFigure || !CheckFreeMemory(BuiltInFigureMemory(number))) return;
+    AddFigureFile(*this, GetIndexedString(kBuiltInFileTexts, int16_t(row->value)));
 }
 
 void AddFigureFile(TUIDoc& document, const std::string& path, const std::string& name) {
@@ -507,10 +521,7 @@ void AddFigureFile(TUIDoc& document, const std::string& path, const std::string&
         document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
         figure* const made = document.currentFigure;
         const bool isAdded = made && document.figures.GetCount() > countBefore;
-        if (std::exchange(gMemoryFailed, false)) {
-            if (isAdded) document.DeleteCurrentFigure(FigureDeletion::AsItCame);  // half of a figure is of no use
-            CallAlertHook(AlertKind::Notice, kNoMemoryAlert);
-        } else if (isAdded) {
+        if (isAdded) {
             if (!name.empty()) made->SetName(name);
             made->SwitchLegChainsOn();
             document.SetGenitalsOn(gPreferences.genitalsOn);
@@ -524,4 +535,4 @@ void AddFigureFile(TUIDoc& document, const std::string& path, const std::string&
     FinishChange(document);
 }
 
-constinit const std::span<const DocumentCommand> kEditingCommands = kCommands;
+constinit const std::span<const CommandRow> kEditingCommands = kCommands;

@@ -29,7 +29,7 @@
 
 namespace {
 
-using enum DocumentCommand::Needs;
+using enum CommandRow::Needs;
 
 // The path is empty when the user cancelled.
 std::string AskForExport(TUIDoc& document, std::string_view extension, OSType type) {
@@ -107,16 +107,17 @@ bool HasCamera(const TUIDoc& document, const DocumentCommand&) {
     return document.currentCamera;
 }
 
-constexpr DocumentCommand kCommands[] = {
-    {cmdImportMotion, Still | Figure, [](TUIDoc& document, auto&) { document.ImportBVH(); }},
-    {cmdExportMotion, Still | Figure, [](TUIDoc& document, auto&) { document.ExportBVH(); }},
+constexpr CommandRow kCommands[] = {
+    {cmdImportMotion, Still | Figure | ForWearer,
+     [](TUIDoc& document, auto& command) { document.ImportBVH(*command.whom.Figure()); }},
+    {cmdExportMotion, Still | Figure | ForWearer,
+     [](TUIDoc& document, auto& command) { document.ExportBVH(*command.whom.Figure()); }},
     {cmdExportRib, Still, [](TUIDoc& document, auto&) { document.ExportRIB(); }, 0, nullptr, HasCamera},
 };
 
 }  // namespace
 
-void TUIDoc::ImportBVH() {
-    if (!currentFigure) return;
+void TUIDoc::ImportBVH(figure& person) {
     CFileChooser chooser({'BVH '});
     if (!chooser.AskOpenFile("Import BVH motion")) return;
     const std::string text = host::ReadWholeFile(chooser.ChosenPath()).value_or("");
@@ -129,29 +130,24 @@ void TUIDoc::ImportBVH() {
     const int16_t answer = ShowAlert(kAxesQuestion, AlertSign::Question);
     if (answer == kCancel) return;
     if (answer == kSwap) motion.Read(text, true);
-    const OnWearer body(*this);
     bool isApplied = false;
-    const auto apply = [&, isContinuous = VLIsAltDown()] {
-        isApplied = currentFigure->ApplyMotion(&motion, isContinuous);
-    };
+    const auto apply = [&, isContinuous = VLIsAltDown()] { isApplied = person.ApplyMotion(&motion, isContinuous); };
     if (!RunStoppable(*this, name, apply)) return;
     if (isApplied) TellOfUnknownJoints(motion);
     FinishChange(*this);
 }
 
 // The figure keeps a key at every frame, which Undo takes away. Its chains are plain keys while the motion is written.
-void TUIDoc::ExportBVH() {
-    if (!currentFigure) return;
+void TUIDoc::ExportBVH(figure& person) {
     const std::string path = AskForExport(*this, ".bvh", 'BVH ');
     if (path.empty()) return;
-    const OnWearer body(*this);
-    const bool hasChains = std::ranges::any_of(currentFigure->chains, [](const auto& chain) { return chain->IsOn(); });
+    const bool hasChains = std::ranges::any_of(person.chains, [](const auto& chain) { return chain->IsOn(); });
     std::string text;
     const auto write = [&] {
-        KeyEveryFrame(*currentFigure);
-        if (hasChains) currentFigure->BakeAllChains(false);
-        text = WriteBvh(*currentFigure);
-        if (hasChains) currentFigure->BakeAllChainsFromOff(false);
+        KeyEveryFrame(person);
+        if (hasChains) person.BakeAllChains(false);
+        text = WriteBvh(person);
+        if (hasChains) person.BakeAllChainsFromOff(false);
     };
     if (!RunStoppable(*this, std::string(NameIn(path)), write)) return;
     FinishChange(*this);
@@ -180,4 +176,4 @@ void TUIDoc::ExportRIB() {
     InitCursor();
 }
 
-constinit const std::span<const DocumentCommand> kExchangeCommands = kCommands;
+constinit const std::span<const CommandRow> kExchangeCommands = kCommands;

@@ -1,7 +1,5 @@
 // Commands for whole figures, and those that put poses back as they were.
 
-#include <ranges>
-
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -20,12 +18,7 @@
 
 namespace {
 
-using enum DocumentCommand::Needs;
-
-// Clothing alone has no pose.
-void ForFigureAndWearer(const TUIDoc& document, void (*change)(figure*)) {
-    std::ranges::for_each(std::views::reverse(ChosenAndWearer(document)), change);
-}
+using enum CommandRow::Needs;
 
 // ---- Restoring ----
 
@@ -39,14 +32,12 @@ void RestoreFigure(figure* object) {
     FigureRotationTrack(object);
 }
 
-void RestoreCurrentActor(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [&] {
-        for (actor* part : std::views::reverse(ActorsToKey(document, false))) RestoreActor(part);
-    });
+void RestoreCurrentActor(TUIDoc& document, const DocumentCommand& command) {
+    ChangePose(document, [&] { std::ranges::for_each(command.whom.elements, RestoreActor); });
 }
 
-void RestoreCurrentFigure(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [&] { ForFigureAndWearer(document, RestoreFigure); });
+void RestoreCurrentFigure(TUIDoc& document, const DocumentCommand& command) {
+    ChangePose(document, [&] { std::ranges::for_each(command.whom.figures, RestoreFigure); });
 }
 
 void RestoreCamera(TUIDoc& document, const DocumentCommand&) {
@@ -73,14 +64,12 @@ void RestoreEverything(TUIDoc& document, const DocumentCommand&) {
 
 // ---- Values from the keys at the current frame ----
 
-void RefreshActor(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [&] {
-        for (actor* part : ActorsToKey(document, false)) part->RefreshChannels();
-    });
+void RefreshActor(TUIDoc& document, const DocumentCommand& command) {
+    ChangePose(document, [&] { std::ranges::for_each(command.whom.elements, &actor::RefreshChannels); });
 }
 
-void RefreshFigure(TUIDoc& document, const DocumentCommand&) {
-    ChangePose(document, [&] { ForFigureAndWearer(document, FigureRefreshFromKeys); });
+void RefreshFigure(TUIDoc& document, const DocumentCommand& command) {
+    ChangePose(document, [&] { std::ranges::for_each(command.whom.figures, FigureRefreshFromKeys); });
 }
 
 void RefreshCamera(TUIDoc& document, const DocumentCommand&) {
@@ -109,8 +98,8 @@ void ApplyHeight(figure& person, int height) {
 
 // The feet stay where they are. What the figure wears grows with it.
 void SetHeight(TUIDoc& document, const DocumentCommand& command) {
-    figure& person = *WearerOf(document.currentFigure);
-    if (document.currentFigure->IsLocked() || person.IsLocked()) return;
+    figure& person = *command.whom.Figure();
+    if (person.IsLocked()) return;
     ChangePose(document, [&] {
         const float ground = person.LowestPoint();
         // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile. What something
@@ -125,9 +114,11 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         const float floor = FigureLowestPointAtRest(&person), heads = person.canonType;
         ApplyHeight(person, command.number);
         actor* const body = person.PartNamed("BODY");
-        if (CChannel* height = body ? body->FindChannelById(kTranslateYId) : nullptr)
-            height->SetStoredValue(height->initValue +
-                                   (floor - FigureLowestPointAtRest(&person)) / SizeOfHolder(*body).y);
+        const float missing = floor - FigureLowestPointAtRest(&person);
+        const Vector3 up = body ? body->DialsForWay({0, missing, 0}) : Vector3{};
+        for (int axis = 0; body && axis < 3; ++axis)
+            if (CChannel* place = body->FindChannelById(kTranslateXId + axis))
+                place->SetStoredValue(place->initValue + up[axis]);
         document.UpdateFigure(&person);
         // The next pose starts from where the body is: what this one needs is up to the trunk.
         FigureLiftLike(&person, heads);
@@ -136,8 +127,8 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         FigureRaise(&person, ground - person.LowestPoint());
         document.UpdateFigure(&person);
         FigureRotationTrack(&person);
-        for (figure* worn : document.figures) {
-            if (worn == &person || WearerOf(worn) != &person) continue;
+        for (figure* worn : WithClothes(person)) {
+            if (worn == &person) continue;
             ApplyHeight(*worn, command.number);
             document.UpdateFigure(worn);
             FigureRotationTrack(worn);
@@ -145,8 +136,8 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
     });
 }
 
-bool HasHeight(const TUIDoc& document, const DocumentCommand& command) {
-    return WearerOf(document.currentFigure)->CanonTypeCommand() == command.number;
+bool HasHeight(const TUIDoc&, const DocumentCommand& command) {
+    return command.whom.Figure()->CanonTypeCommand() == command.number;
 }
 
 // A prop of its own stands on the floor by itself, anything else with its figure.
@@ -154,23 +145,21 @@ bool IsLooseProp(const actor* object) {
     return object && object->IsKindOf(kAnyProp) && !object->figure;
 }
 
-void DropToFloor(TUIDoc& document, const DocumentCommand&) {
-    actor* const object = gCurrentActor;
-    if (!IsLooseProp(object) && !document.currentFigure) return;
+void DropToFloor(TUIDoc& document, const DocumentCommand& command) {
+    actor* const object = command.whom.Element();
     ChangePose(document, [&] {
         if (IsLooseProp(object)) {
             object->DropToFloor(0);
             object->KeyThroughController();
         } else {
-            const OnWearer body(document);
-            document.currentFigure->DropToFloor(0);
-            FigureRotationTrack(document.currentFigure);
+            command.whom.Figure()->DropToFloor(0);
+            FigureRotationTrack(command.whom.Figure());
         }
     });
 }
 
-bool CanDropToFloor(const TUIDoc& document, const DocumentCommand&) {
-    return document.currentFigure || IsLooseProp(gCurrentActor);
+bool CanDropToFloor(const TUIDoc&, const DocumentCommand& command) {
+    return command.whom.Figure() || IsLooseProp(command.whom.Element());
 }
 
 void ToggleLimits(TUIDoc& document, const DocumentCommand&) {
@@ -188,40 +177,39 @@ void ToggleHandLock(TUIDoc& document, const DocumentCommand&) {
 }
 
 void ToggleGenitalia(TUIDoc& document, const DocumentCommand&) {
-    if (document.disableGenitals) return;
     gPreferences.genitalsOn = !gPreferences.genitalsOn;
     document.SetGenitalsOn(gPreferences.genitalsOn);
     FinishChange(document);
 }
 
-// Clothing moves with who wears it.
-bool IsFigureLocked(const TUIDoc& document, const DocumentCommand&) {
-    return document.currentFigure->IsLocked() || WearerOf(document.currentFigure)->IsLocked();
+bool IsFigureLocked(const TUIDoc&, const DocumentCommand& command) {
+    return std::ranges::any_of(command.whom.figures, &figure::IsLocked);
 }
 
+// Clothing moves with who wears it, and then fits whoever comes next. Older versions have locked it, too.
 void ToggleFigureLock(TUIDoc& document, const DocumentCommand& command) {
     const bool locks = !IsFigureLocked(document, command);
-    if (!locks) document.currentFigure->SetLocked(false);
-    WearerOf(document.currentFigure)->SetLocked(locks);
+    for (figure* object : command.whom.figures) object->SetLocked(locks && object == command.whom.Figure());
     document.DoCommand(cmdSceneChanged);
 }
 
 // The parts of clothes take the pose of the body.
-void Conform(TUIDoc& document, const DocumentCommand&) {
+void Conform(TUIDoc& document, const DocumentCommand& command) {
+    figure& garment = *command.whom.Figure();
     CChooseFigure dialog;
-    dialog.Init(&document, document);
+    dialog.Init(&document, garment);
     if (dialog.RunModal() == cmdCancel) return;
-    if (!dialog.ChosenFigure() && !(document.currentFigure->flags & kFigureConforming)) return;
+    if (!dialog.ChosenFigure() && !(garment.flags & kFigureConforming)) return;
     document.ForgetUndo();
-    document.currentFigure->ConformTo(dialog.ChosenFigure());
+    garment.ConformTo(dialog.ChosenFigure());
 
     // What comes next is meant for the wearer.
-    document.SetCurrentFigure(WearerOf(document.currentFigure));
+    document.SetCurrentFigure(WearerOf(&garment));
     FinishChange(document);
 }
 
-void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
-    const figure& child = *WearerOf(document.currentFigure);
+void SetFigureParent(TUIDoc& document, const DocumentCommand& command) {
+    const figure& child = *command.whom.Figure();
     CFigParentDlog dialog;
     dialog.Init(&document, document, &child);
     if (dialog.RunModal() == cmdCancel) return;
@@ -230,9 +218,9 @@ void SetFigureParent(TUIDoc& document, const DocumentCommand&) {
     document.SelectActor(FirstChoice(child));
 }
 
-void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand&) {
+void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand& command) {
     constexpr int16_t kPrompt = 1, kProposed = 2;
-    actor* const body = document.currentFigure->root;
+    actor* const body = command.whom.Figure()->root;
     std::string name = GetIndexedString(kPromptTexts, kProposed);
     if (body) name = FreeChannelName(*body, name);
     if (!AskForName(&document, GetIndexedString(kPromptTexts, kPrompt), name)) return;
@@ -257,9 +245,10 @@ bool HasParentsForFigure(const TUIDoc& document, const DocumentCommand&) {
     return CountShownFigures(document) > 1 || props > 1;
 }
 
-void HideFigure(TUIDoc& document, const DocumentCommand&) {
-    FigureShow(document.currentFigure, false);
-    document.SetCurrentFigure(FigureNext(document, WearerOf(document.currentFigure)));
+void HideFigure(TUIDoc& document, const DocumentCommand& command) {
+    figure* const hidden = command.whom.Figure();
+    FigureShow(hidden, false);
+    document.SetCurrentFigure(FigureNext(document, WearerOf(hidden)));
     document.RebuildFigurePopup();
     FinishChange(document);
 }
@@ -271,9 +260,10 @@ void ShowFigures(TUIDoc& document, const DocumentCommand&) {
     FinishChange(document);
 }
 
-bool CanHideFigure(const TUIDoc& document, const DocumentCommand&) {
-    const auto hidden = std::ranges::count_if(WithClothes(*document.currentFigure), &figure::displayOn);
-    return document.currentFigure->displayOn && CountShownFigures(document) > hidden;
+bool CanHideFigure(const TUIDoc& document, const DocumentCommand& command) {
+    figure& object = *command.whom.Figure();
+    const auto hidden = std::ranges::count_if(WithClothes(object), &figure::displayOn);
+    return object.displayOn && CountShownFigures(document) > hidden;
 }
 
 bool AreFiguresHidden(const TUIDoc& document, const DocumentCommand&) {
@@ -285,40 +275,40 @@ void DeleteFigure(TUIDoc& document, const DocumentCommand&) {
     document.DeleteCurrentFigure(FigureDeletion::ByUser);
 }
 
-constexpr DocumentCommand kCommands[] = {
-    {cmdRestoreActor, Still | Actor, RestoreCurrentActor},
-    {cmdRestoreFigure, Still | Figure, RestoreCurrentFigure},
+constexpr CommandRow kCommands[] = {
+    {cmdRestoreActor, Still | Actor | ForBoth, RestoreCurrentActor},
+    {cmdRestoreFigure, Still | Figure | ForBoth, RestoreCurrentFigure},
     {cmdRestoreLights, Still, RestoreLights},
     {cmdRestoreCamera, Still, RestoreCamera},
     {cmdRestoreFigures, Still, RestoreFigures},
     {cmdRestoreAll, Still, RestoreEverything},
-    {cmdActorFromKeys, Still | Actor, RefreshActor},
-    {cmdFigureFromKeys, Still | Figure, RefreshFigure},
-    {cmdRefreshFigure, Still | Figure, RefreshFigure},
+    {cmdActorFromKeys, Still | Actor | ForBoth, RefreshActor},
+    {cmdFigureFromKeys, Still | Figure | ForBoth, RefreshFigure},
+    {cmdRefreshFigure, Still | Figure | ForBoth, RefreshFigure},
     {cmdCameraFromKeys, Still, RefreshCamera},
     {cmdLightsFromKeys, Still, RefreshLights},
     {cmdAllFromKeys, Still, RefreshEverything},
 
-    {cmdHeight4, Still | Figure, SetHeight, 0, HasHeight},
-    {cmdHeight5, Still | Figure, SetHeight, 0, HasHeight},
-    {cmdHeight6, Still | Figure, SetHeight, 0, HasHeight},
-    {cmdHeight7, Still | Figure, SetHeight, 0, HasHeight},
-    {cmdHeight7AndAHalf, Still | Figure, SetHeight, 0, HasHeight},
-    {cmdHeight8, Still | Figure, SetHeight, 0, HasHeight},
-    {cmdHeight8AndAHalf, Still | Figure, SetHeight, 0, HasHeight},
-    {cmdHeightOther, Still | Figure, SetHeight, 0, HasHeight},
-    {cmdDropToFloor, Still, DropToFloor, 0, nullptr, CanDropToFloor},
+    {cmdHeight4, Still | Figure | ForWearer, SetHeight, 0, HasHeight},
+    {cmdHeight5, Still | Figure | ForWearer, SetHeight, 0, HasHeight},
+    {cmdHeight6, Still | Figure | ForWearer, SetHeight, 0, HasHeight},
+    {cmdHeight7, Still | Figure | ForWearer, SetHeight, 0, HasHeight},
+    {cmdHeight7AndAHalf, Still | Figure | ForWearer, SetHeight, 0, HasHeight},
+    {cmdHeight8, Still | Figure | ForWearer, SetHeight, 0, HasHeight},
+    {cmdHeight8AndAHalf, Still | Figure | ForWearer, SetHeight, 0, HasHeight},
+    {cmdHeightOther, Still | Figure | ForWearer, SetHeight, 0, HasHeight},
+    {cmdDropToFloor, Still | ForWearer, DropToFloor, 0, nullptr, CanDropToFloor},
 
     {cmdUseLimits, Still, ToggleLimits, 0, [](const TUIDoc&, auto&) { return gUseLimits; }},
     {cmdAutoBalance, Still, ToggleBalance, 0, [](const TUIDoc&, auto&) { return gDoBalance; }},
     {cmdHandLock, Still | Figure, ToggleHandLock, 0, [](const TUIDoc& document, auto&) { return document.handLockOn; }},
-    {cmdLockFigure, Still | Figure, ToggleFigureLock, 0, IsFigureLocked},
+    {cmdLockFigure, Still | Figure | ForBoth, ToggleFigureLock, 0, IsFigureLocked},
     {cmdGenitalia, Still | Figure, ToggleGenitalia, 0, [](const TUIDoc&, auto&) { return gPreferences.genitalsOn; },
      [](const TUIDoc& document, auto&) { return !document.disableGenitals; }},
 
     {cmdConformTo, Still | Figure, Conform, 0, nullptr,
      [](const TUIDoc& document, auto&) { return CountShownFigures(document) > 1; }},
-    {cmdFigureParent, Still | Figure, SetFigureParent, 0, nullptr, HasParentsForFigure},
+    {cmdFigureParent, Still | Figure | ForWearer, SetFigureParent, 0, nullptr, HasParentsForFigure},
     {cmdFullBodyMorph, Still | Figure, CreateFullBodyMorph},
     {cmdHideFigure, Still | Figure, HideFigure, 0, nullptr, CanHideFigure},
     {cmdShowFigures, Still, ShowFigures, 0, nullptr, AreFiguresHidden},
@@ -327,4 +317,4 @@ constexpr DocumentCommand kCommands[] = {
 
 }  // namespace
 
-constinit const std::span<const DocumentCommand> kFigureCommands = kCommands;
+constinit const std::span<const CommandRow> kFigureCommands = kCommands;

@@ -19,13 +19,13 @@ constexpr struct {
     int32_t command;
     uint8_t needs;
 } kOtherItems[] = {
-    {cmdSaveAs, DocumentCommand::Still},           {cmdPageSetup, DocumentCommand::Still},
-    {cmdImportMenu, DocumentCommand::Still},       {cmdExportMenu, DocumentCommand::Still},
-    {cmdRestoreMenu, DocumentCommand::Still},      {cmdFromKeysMenu, DocumentCommand::Still},
-    {cmdHeightMenu, DocumentCommand::Figure},      {cmdSymmetryMenu, DocumentCommand::Figure},
-    {cmdCameraMenu, DocumentCommand::Nothing},     {cmdDocumentStyleMenu, DocumentCommand::Nothing},
-    {cmdFigureStyleMenu, DocumentCommand::Figure}, {cmdActorStyleMenu, DocumentCommand::Actor},
-    {cmdDeformerMenu, DocumentCommand::Nothing},   {cmdPaperMenu, DocumentCommand::Nothing},
+    {cmdSaveAs, CommandRow::Still},           {cmdPageSetup, CommandRow::Still},
+    {cmdImportMenu, CommandRow::Still},       {cmdExportMenu, CommandRow::Still},
+    {cmdRestoreMenu, CommandRow::Still},      {cmdFromKeysMenu, CommandRow::Still},
+    {cmdHeightMenu, CommandRow::Figure},      {cmdSymmetryMenu, CommandRow::Figure},
+    {cmdCameraMenu, CommandRow::Nothing},     {cmdDocumentStyleMenu, CommandRow::Nothing},
+    {cmdFigureStyleMenu, CommandRow::Figure}, {cmdActorStyleMenu, CommandRow::Actor},
+    {cmdDeformerMenu, CommandRow::Nothing},   {cmdPaperMenu, CommandRow::Nothing},
 };
 
 }  // namespace
@@ -40,12 +40,11 @@ void TUIDoc::UpdateMenus() {
     Enable(cmdRevert, dirty && file && !isPlaying);
 
     for (const auto& [command, needs] : kOtherItems)
-        Enable(command, DocumentCommand{.number = command, .needs = needs}.HasWhatItNeeds(*this));
+        Enable(command, CommandRow{.number = command, .needs = needs}.IsOffered(*this));
     for (const auto& commands : AllDocumentCommands()) {
-        for (const DocumentCommand& command : commands) {
-            const bool isOffered = command.IsOffered(*this);
-            Enable(command.number, isOffered);
-            if (command.isChecked) gBartender->Check(command.number, isOffered && command.isChecked(*this, command));
+        for (const CommandRow& row : commands) {
+            Enable(row.number, row.IsOffered(*this));
+            if (row.isChecked) gBartender->Check(row.number, row.IsChecked(*this));
         }
     }
     RebuildChainMenu(WearerOf(currentFigure));

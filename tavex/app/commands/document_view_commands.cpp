@@ -25,7 +25,7 @@
 
 namespace {
 
-using enum DocumentCommand::Needs;
+using enum CommandRow::Needs;
 
 struct CameraView {
     int32_t command;
@@ -86,7 +86,7 @@ bool HasCamera(const TUIDoc& document, const DocumentCommand& command) {
 }
 
 void LookThrough(TUIDoc& document, const DocumentCommand& command) {
-    if (HasCamera(document, command)) document.ShowCamera(CameraOf(document, ViewOf(command)));
+    document.ShowCamera(CameraOf(document, ViewOf(command)));
 }
 
 bool LooksThrough(const TUIDoc& document, const DocumentCommand& command) {
@@ -126,14 +126,14 @@ void SetDocumentStyle(TUIDoc& document, const DocumentCommand& command) {
 }
 
 void SetFigureStyle(TUIDoc& document, const DocumentCommand& command) {
-    document.currentFigure->displayMode = command.value;
+    command.whom.Figure()->displayMode = command.value;
     document.InvalidateAllForDisplay();
     FinishChange(document);
 }
 
 void SetActorStyle(TUIDoc& document, const DocumentCommand& command) {
-    gCurrentActor->displayMode = command.value;
-    gCurrentActor->SetChangedForDisplay(true);
+    command.whom.Element()->displayMode = command.value;
+    command.whom.Element()->SetChangedForDisplay(true);
     FinishChange(document);
 }
 
@@ -146,13 +146,14 @@ bool HasDocumentStyle(const TUIDoc& document, const DocumentCommand& command) {
     return IsStyle(document.displayStyle, document.displayStyle, command.value);
 }
 
-bool HasFigureStyle(const TUIDoc& document, const DocumentCommand& command) {
-    const figure& object = *document.currentFigure;
+bool HasFigureStyle(const TUIDoc&, const DocumentCommand& command) {
+    const figure& object = *command.whom.Figure();
     return IsStyle(object.displayMode, object.EffectiveDisplayMode(), command.value);
 }
 
 bool HasActorStyle(const TUIDoc&, const DocumentCommand& command) {
-    return IsStyle(gCurrentActor->displayMode, gCurrentActor->DisplayMode(), command.value);
+    const actor& object = *command.whom.Element();
+    return IsStyle(object.displayMode, object.DisplayMode(), command.value);
 }
 
 // ---- What is on or off ----
@@ -298,7 +299,6 @@ bool HasBackground(const TUIDoc& document, const DocumentCommand&) {
 
 void ToggleFootage(TUIDoc& document, const DocumentCommand&) {
     BackgroundMovie& footage = document.animController->backgroundMovie;
-    if (footage.file.empty()) return;
     footage.shown = !footage.shown;
     if (footage.shown) document.display.bgPicOn = false;
     ShowSetting(document);
@@ -367,7 +367,7 @@ void Print(TUIDoc& document, const DocumentCommand&) {
     document.DoCommand(cmdShowParameters);
 }
 
-constexpr DocumentCommand kCommands[] = {
+constexpr CommandRow kCommands[] = {
     {cmdEvaluateRedraw, Nothing, EvaluateAndDraw},
     {cmdRedraw, Nothing, [](TUIDoc& document, auto&) { document.Redraw(); }},
     {cmdSceneChanged, Nothing, [](TUIDoc& document, auto&) { document.dirty = true; }},
@@ -493,7 +493,7 @@ constexpr DocumentCommand kCommands[] = {
 
 }  // namespace
 
-constinit const std::span<const DocumentCommand> kViewCommands = kCommands;
+constinit const std::span<const CommandRow> kViewCommands = kCommands;
 
 // Through which camera the view looks. In camera mode it is also what the tools move.
 void TUIDoc::ShowCamera(camera* chosen) {

@@ -233,7 +233,9 @@ TEST_F(ChangeParent, KeepsNames) {
     for (const char* name : {"Crown", "Brim"}) {
         Do(cmdCreateBox);
         gCurrentActor->SetDisplayName(name);
-        gCurrentActor->SetParent(Find("head"), true, false, true, [](actor*, std::string&) { ADD_FAILURE(); });
+        gCurrentActor->SetParent(
+            Find("head"),
+            {.keepsPlace = true, .joinsFigure = true, .rename = [](actor*, std::string&) { ADD_FAILURE(); }});
         EXPECT_EQ(gCurrentActor->displayName, name);
     }
 }

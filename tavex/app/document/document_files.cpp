@@ -17,9 +17,12 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/fileformat/scene_writer.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/interchange/image_file_request.h"
+#include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -172,12 +175,17 @@ bool TUIDoc::ReadSceneFile(const std::string& path) {
     {
         const Restoring quiet(gBatchUpdate, true);
         const Restoring<uint32_t> mode(gSceneIOFlags, kNewObjectsIO);
-        isRead = IsLegacyScene(path) ? ReadLegacyFile(path) : ReadFile(path.c_str(), {kNewObjectsIO}) == 0;
+        if (IsLegacyScene(path)) {
+            isRead = ReadWhollyOrNot(*this, path, [&] { isRead = ReadLegacyFile(path); }) && isRead;
+        } else {
+            isRead = ReadFile(path.c_str(), {kNewObjectsIO}) == 0;
+        }
     }
     // A scene tells its style at its end. Without that it is drawn like a new one.
     if (!isRead && displayStyle == kStyleUntold) displayStyle = styleBefore;
     SetGenitalsOn(gPreferences.genitalsOn);
     if (gImportingScene) JoinAnimations(*animController, framesBefore);
+    if (HasShapeOfView(newWinWidth, newWinHeight)) newWinHasOwnShape = false;
     RestoreSceneGlobals();
     if (isRead && !gImportingScene && !gMemoryFailed) LoadCompanionPicture(path);
     FindFigureAtWork(gImportingScene);

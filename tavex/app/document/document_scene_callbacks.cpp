@@ -122,19 +122,22 @@ void TUIDoc::GetViewRect(ViewRect* out) {
     *out = {0, 0, mainView->ViewHeight(), mainView->ViewWidth()};
 }
 
-// The view gets exactly this size. What the classic window has no room for on the screen can be scrolled to. An image
-// in a new window that was upright or wide like the view turns with it.
+// The view gets exactly this size, and keeps its new proportions if it kept the old ones. What the classic window has
+// no room for on the screen can be scrolled to. An image in a new window that was upright or wide like the view turns
+// with it.
 void TUIDoc::SetAspect(int width, int height) {
     CUniverse::SetAspect(width, height);
     CConstrainedWindow* window = DocumentWindow();
     if (!window || width <= 0 || height <= 0) return;
     const auto before = mainView->ViewWidth() <=> mainView->ViewHeight();
     if (before == (height <=> width) && before == (newWinWidth <=> newWinHeight)) std::swap(newWinWidth, newWinHeight);
-    const bool wasLocked = window->IsSizeLocked();
+    const bool wasLocked = window->IsSizeLocked(), wasConstrained = window->AreProportionsConstrained();
     window->SetSizeLocked(false);
+    window->SetConstrainProportions(false);
     window->SetViewSize(width, height);
     window->FitToScreen();
     gInterfaceManager ? window->CentreInRoom() : mainView->SetViewSize(width, height);
+    window->SetConstrainProportions(wasConstrained);
     window->SetSizeLocked(wasLocked);
 }
 

@@ -66,11 +66,16 @@ std::vector<ObjectRef<actor>> WithDependants(const CUniverse& scene, actor* obje
     return all;
 }
 
-// What is left without its parent stays in its place: a part with its own figure, everything else with the heir.
+// What is left without its parent stays in its place: a part with its own figure, everything else with the heir. A hand
+// or foot that inverse kinematics doesn't hold is back on its limb.
 void LeaveTo(actor* heir, actor& child) {
     const figure* owner = child.figure;
     const bool isPart = owner && !child.IsKindOf(kAnyProp) && owner->root != &child;
-    child.SetParent(isPart && heir->figure != owner ? owner->root.Get() : heir, true, false, true);
+    if (isPart && heir->figure != owner) {
+        const bool isFree = child.goalOfChain && !child.goalOfChain->IsOn() && child.nonInkyParent;
+        heir = isFree ? child.nonInkyParent : owner->root;
+    }
+    child.SetParent(heir, {.keepsPlace = true, .joinsFigure = true});
 }
 
 // A face or hand camera goes on to the next figure, and shows it from where it has shown this one.
@@ -218,7 +223,10 @@ void TUIDoc::ChangeParent(actor& child, actor* parent, bool bends) {
     const bool losesJoints =
         child.IsKindOf(kAnyProp) && parent->IsKindOf(kBodyPartType) && child.FindChannelOfKind(kAnyZoneChannel);
     bends || losesJoints ? ForgetUndo() : BeginUndoStep();
-    child.SetParent(parent, true, bends && parent != rootActor, true, AskUniqueActorName);
+    child.SetParent(parent, {.keepsPlace = true,
+                             .takesJoint = bends && parent != rootActor,
+                             .joinsFigure = true,
+                             .rename = AskUniqueActorName});
     if (child.figure && child.figure->root == &child) FigureTakeClothesAlong(child.figure);
     RebuildActorMenu();
     SelectActor(currentActor, Tools::Stay);  // it may belong to another figure now
@@ -280,14 +288,12 @@ bool NeedsActor() {
 
 bool TUIDoc::SaveQuickSlot(int slot) {
     const Restoring quiet(gBatchUpdate, true), unchanged(dirty, dirty);
-    const OnWearer body(*this);
     return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
 }
 
 bool TUIDoc::LoadQuickSlot(int slot) {
     if (!NeedsActor()) return false;
     BeginUndoStep();
-    const OnWearer body(*this);
     if (!CUniverse::LoadQuickSlot(slot, KindOfSlot())) return false;
     if (KindOfSlot() == QuickSlot::Cameras) ShowCamera(currentCamera);
     DoCommand(cmdSceneChanged);

@@ -1,5 +1,5 @@
-// Poses one side of a figure like the other. Mirrored at the middle of the body, turns about y and z and moves along x
-// change their sign.
+// Poses one side of a figure like the other, and shapes that of a chosen garment likewise. Mirrored at the middle of
+// the body, turns about y and z and moves along x change their sign.
 
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/base/alert_hook.h"
@@ -45,13 +45,35 @@ bool IsMirrored(int id, std::string_view part) {
     }
 }
 
-void UpdateBody(CUniverse& scene) {
-    if (actor* body = FindForCurrentFigure(scene, "BODY")) body->UpdateTransforms();
+void UpdateBodies(const ForWhom& whom) {
+    for (const figure* object : whom.figures)
+        if (actor* body = object->PartNamed("BODY")) body->UpdateTransforms();
 }
 
-bool HasBothSides(const CUniverse& scene, const std::string& part) {
-    const figure* posed = scene.currentFigure;
-    return posed && posed->PartNamed("l" + part) && posed->PartNamed("r" + part);
+template <typename Change>
+void ForEachPair(const ForWhom& whom, std::span<const char* const> parts, const char* from, const char* to,
+                 Change change) {
+    for (const figure* object : whom.figures) {
+        for (const std::string part : parts) {
+            actor *const source = object->PartNamed(from + part), *const target = object->PartNamed(to + part);
+            if (source && target) change(part, *source, *target);
+        }
+    }
+}
+
+struct SameDials {
+    CChannel *source, *target;
+    float factor;
+};
+
+// What poses a garment is left to who wears it.
+std::vector<SameDials> MirroredDials(std::string_view part, actor& source, actor& target) {
+    std::vector<SameDials> all;
+    for (const auto& [id, factor] : kMirroredChannels) {
+        CChannel *const from = source.FindChannelById(id), *const to = target.FindChannelById(id);
+        if (from && to && IsMirrored(id, part) && ChannelToSet(to) == to) all.push_back({from, to, factor});
+    }
+    return all;
 }
 
 // The end of a limb may hang on something else, as a hand does on a knee or on another's shoulder. While sides change
@@ -75,51 +97,52 @@ class LimbsOnBody {
     static void Hang(actor& part, actor& parent) {
         Unlocked values;
         values.Add(part);
-        part.ReexpressUnderParent(parent.GetWorldMatrix(), parent.GetScaleMatrix(), true);
+        const CarrierPlace there = part.CarriedBy(&parent);
+        const bool isRigidThere = part.IsRigidOn(&parent);
+        part.ReexpressUnderParent(there.world, there.joints, true);
         part.SetParent(&parent);
+        part.isRigid = isRigidThere;
         part.UpdateTransforms();
     }
     std::vector<std::pair<actor*, actor*>> held;
 };
 
-void CopySide(CUniverse& scene, std::span<const char* const> parts, const char* from, const char* to, bool joints) {
-    const LimbsOnBody home(scene.currentFigure);
-    for (const std::string part : parts) {
-        if (!HasBothSides(scene, part)) continue;
-        for (const auto& [id, factor] : kMirroredChannels)
-            if (IsMirrored(id, part)) scene.CopyChannelValue(from + part, "", to + part, "", factor, id);
-        if (joints) scene.MirrorJointSetup(from + part, to + part);
-    }
-    UpdateBody(scene);
+void CopySide(const ForWhom& whom, std::span<const char* const> parts, const char* from, const char* to, bool joints) {
+    const LimbsOnBody home(whom.Figure());
+    ForEachPair(whom, parts, from, to, [joints](std::string_view part, actor& source, actor& target) {
+        for (const SameDials& dials : MirroredDials(part, source, target))
+            ChannelCopyValue(dials.source, dials.target, dials.factor);
+        if (joints) ActorMirrorJoints(&source, &target);
+    });
+    UpdateBodies(whom);
 }
 
-void CopyWholeSide(CUniverse& scene, const char* from, const char* to, bool joints) {
-    const LimbsOnBody home(scene.currentFigure);
-    CopySide(scene, kArmParts, from, to, joints);
-    CopySide(scene, kLegParts, from, to, joints);
+void CopyWholeSide(const ForWhom& whom, const char* from, const char* to, bool joints) {
+    const LimbsOnBody home(whom.Figure());
+    CopySide(whom, kArmParts, from, to, joints);
+    CopySide(whom, kLegParts, from, to, joints);
 }
 
 // Claws and the fingers of animals change sides in size only.
 bool IsExchanged(int id, std::string_view part) {
     const bool isTurn = id >= kRotateXId && id <= kRotateZId;
-    return IsMirrored(id, part) && !(isTurn && (part.starts_with("Claw") || part.starts_with("Finger")));
+    return !(isTurn && (part.starts_with("Claw") || part.starts_with("Finger")));
 }
 
-void ExchangeSides(CUniverse& scene, std::span<const char* const> parts) {
-    const LimbsOnBody home(scene.currentFigure);
-    const Restoring raw(scene.rawValues, true);
-    for (const std::string part : parts) {
-        if (!HasBothSides(scene, part)) continue;
-        actor *left = scene.currentFigure->PartNamed("l" + part), *right = scene.currentFigure->PartNamed("r" + part);
-        for (const auto& [id, factor] : kMirroredChannels) {
-            CChannel *ofLeft = left->FindChannelById(id), *ofRight = right->FindChannelById(id);
-            if (!ofLeft || !ofRight || !IsExchanged(id, part)) continue;
-            const float value = ofLeft->GetValue();
-            ofLeft->SetValue(ofRight->GetValue() * factor);
-            ofRight->SetValue(value * factor);
+// A garment grows with who wears it: its sizes are read before those of the body change.
+void ExchangeSides(const ForWhom& whom, std::span<const char* const> parts) {
+    const LimbsOnBody home(whom.Figure());
+    const Restoring raw(whom.Figure()->scene->rawValues, true);
+    std::vector<std::pair<CChannel*, float>> values;
+    ForEachPair(whom, parts, "l", "r", [&values](std::string_view part, actor& left, actor& right) {
+        for (const auto& [ofLeft, ofRight, factor] : MirroredDials(part, left, right)) {
+            if (!IsExchanged(ofLeft->channelId, part)) continue;
+            values.emplace_back(ofLeft, ofRight->GetValue() * factor);
+            values.emplace_back(ofRight, ofLeft->GetValue() * factor);
         }
-    }
-    UpdateBody(scene);
+    });
+    for (const auto& [channel, value] : values) channel->SetValue(value);
+    UpdateBodies(whom);
 }
 
 }  // namespace
@@ -137,73 +160,78 @@ bool TUIDoc::CheckSymmetryPair(std::string_view first, std::string_view second) 
     return false;
 }
 
-bool TUIDoc::MirrorRightArmToLeft(bool mirrorJoints) {
+bool TUIDoc::MirrorRightArmToLeft(const ForWhom& whom, bool mirrorJoints) {
     if (!CheckSymmetryPair("rHand", "lHand")) return false;
-    CopySide(*this, kArmParts, "r", "l", mirrorJoints);
+    CopySide(whom, kArmParts, "r", "l", mirrorJoints);
     return true;
 }
 
-bool TUIDoc::MirrorLeftArmToRight(bool mirrorJoints) {
+bool TUIDoc::MirrorLeftArmToRight(const ForWhom& whom, bool mirrorJoints) {
     if (!CheckSymmetryPair("rHand", "lHand")) return false;
-    CopySide(*this, kArmParts, "l", "r", mirrorJoints);
+    CopySide(whom, kArmParts, "l", "r", mirrorJoints);
     return true;
 }
 
-bool TUIDoc::MirrorRightLegToLeft(bool mirrorJoints) {
+bool TUIDoc::MirrorRightLegToLeft(const ForWhom& whom, bool mirrorJoints) {
     if (!CheckSymmetryPair("lFoot", "rFoot")) return false;
-    CopySide(*this, kLegParts, "r", "l", mirrorJoints);
+    CopySide(whom, kLegParts, "r", "l", mirrorJoints);
     return true;
 }
 
-bool TUIDoc::MirrorLeftLegToRight(bool mirrorJoints) {
+bool TUIDoc::MirrorLeftLegToRight(const ForWhom& whom, bool mirrorJoints) {
     if (!CheckSymmetryPair("lFoot", "rFoot")) return false;
-    CopySide(*this, kLegParts, "l", "r", mirrorJoints);
+    CopySide(whom, kLegParts, "l", "r", mirrorJoints);
     return true;
 }
 
-bool TUIDoc::MirrorLeftToRight(bool mirrorJoints) {
+bool TUIDoc::MirrorLeftToRight(const ForWhom& whom, bool mirrorJoints) {
     if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
-    CopyWholeSide(*this, "l", "r", mirrorJoints);
+    CopyWholeSide(whom, "l", "r", mirrorJoints);
     return true;
 }
 
-bool TUIDoc::MirrorRightToLeft(bool mirrorJoints) {
+bool TUIDoc::MirrorRightToLeft(const ForWhom& whom, bool mirrorJoints) {
     if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
-    CopyWholeSide(*this, "r", "l", mirrorJoints);
+    CopyWholeSide(whom, "r", "l", mirrorJoints);
     return true;
 }
 
-bool TUIDoc::SwapArms() {
+bool TUIDoc::SwapArms(const ForWhom& whom) {
     if (!CheckSymmetryPair("rHand", "lHand")) return false;
-    ExchangeSides(*this, kArmParts);
+    ExchangeSides(whom, kArmParts);
     return true;
 }
 
-bool TUIDoc::SwapLegs() {
+bool TUIDoc::SwapLegs(const ForWhom& whom) {
     if (!CheckSymmetryPair("lFoot", "rFoot")) return false;
-    ExchangeSides(*this, kLegParts);
+    ExchangeSides(whom, kLegParts);
     return true;
 }
 
-bool TUIDoc::SwapSides() {
+bool TUIDoc::SwapSides(const ForWhom& whom) {
     if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
-    const LimbsOnBody home(currentFigure);
-    ExchangeSides(*this, kArmParts);
-    ExchangeSides(*this, kLegParts);
+    const LimbsOnBody home(whom.Figure());
+    ExchangeSides(whom, kArmParts);
+    ExchangeSides(whom, kLegParts);
+    const auto negate = [&](const char* name, int id) {
+        actor* const part = whom.Figure()->PartNamed(name);
+        CChannel* const channel = part ? part->FindChannelById(id) : nullptr;
+        if (channel) channel->SetValue(-channel->GetValue());
+    };
     for (const char* part : {"hip", "abdomen", "chest", "neck", "head"})
-        for (int id : {kRotateYId, kRotateZId}) NegateChannel(part, "", id);
-    NegateChannel("hip", "", kTranslateXId);  // who leans to one side leans to the other
+        for (const int id : {kRotateYId, kRotateZId}) negate(part, id);
+    negate("hip", kTranslateXId);  // who leans to one side leans to the other
     return true;
 }
 
-bool TUIDoc::StraightenTorso() {
+bool TUIDoc::StraightenTorso(const ForWhom& whom) {
     for (const char* name : {"abdomen", "chest", "neck", "head"}) {
-        actor* part = FindForCurrentFigure(*this, name);
+        actor* const part = whom.Figure()->PartNamed(name);
         if (!part) continue;
-        for (int id : {kRotateXId, kRotateYId, kRotateZId})
+        for (const int id : {kRotateXId, kRotateYId, kRotateZId})
             if (CChannel* channel = part->FindChannelById(id)) channel->SetValue(0);
     }
-    UpdateBody(*this);
+    UpdateBodies(whom);
     return true;
 }
 
@@ -211,44 +239,43 @@ bool TUIDoc::StraightenTorso() {
 
 namespace {
 
-using enum DocumentCommand::Needs;
+using enum CommandRow::Needs;
 
 // True: the change was made. Its keys are set at the current frame.
 template <typename Change>
-void ChangeSides(TUIDoc& document, Change change) {
-    const OnWearer body(document);
+void ChangeSides(TUIDoc& document, const ForWhom& whom, Change change) {
     ChangePose(document, [&] {
         if (!change()) return;
-        document.currentFigure->KeyAllAtCurrentFrame();
-        FigureRotationTrack(document.currentFigure);
+        whom.Figure()->KeyAllAtCurrentFrame();
+        std::ranges::for_each(whom.figures, FigureRotationTrack);
     });
 }
 
-template <bool (TUIDoc::*change)()>
-void Exchange(TUIDoc& document, const DocumentCommand&) {
-    ChangeSides(document, [&] { return (document.*change)(); });
+template <bool (TUIDoc::*change)(const ForWhom&)>
+void Exchange(TUIDoc& document, const DocumentCommand& command) {
+    ChangeSides(document, command.whom, [&] { return (document.*change)(command.whom); });
 }
 
-template <bool (TUIDoc::*mirror)(bool)>
-void Mirror(TUIDoc& document, const DocumentCommand&) {
+template <bool (TUIDoc::*mirror)(const ForWhom&, bool)>
+void Mirror(TUIDoc& document, const DocumentCommand& command) {
     constexpr int32_t kPoseOnly = 1, kQuestion = 5;
     const bool mirrorJoints = CallAlertHook(AlertKind::Question, kNoYesAlert, kPromptTexts, kQuestion) != kPoseOnly;
-    ChangeSides(document, [&] { return (document.*mirror)(mirrorJoints); });
+    ChangeSides(document, command.whom, [&] { return (document.*mirror)(command.whom, mirrorJoints); });
 }
 
-constexpr DocumentCommand kCommands[] = {
-    {cmdLeftToRight, Still | Figure, Mirror<&TUIDoc::MirrorLeftToRight>},
-    {cmdRightToLeft, Still | Figure, Mirror<&TUIDoc::MirrorRightToLeft>},
-    {cmdRightArmToLeft, Still | Figure, Mirror<&TUIDoc::MirrorRightArmToLeft>},
-    {cmdRightLegToLeft, Still | Figure, Mirror<&TUIDoc::MirrorRightLegToLeft>},
-    {cmdLeftArmToRight, Still | Figure, Mirror<&TUIDoc::MirrorLeftArmToRight>},
-    {cmdLeftLegToRight, Still | Figure, Mirror<&TUIDoc::MirrorLeftLegToRight>},
-    {cmdSwapArms, Still | Figure, Exchange<&TUIDoc::SwapArms>},
-    {cmdSwapLegs, Still | Figure, Exchange<&TUIDoc::SwapLegs>},
-    {cmdSwapSides, Still | Figure, Exchange<&TUIDoc::SwapSides>},
-    {cmdStraightenTorso, Still | Figure, Exchange<&TUIDoc::StraightenTorso>},
+constexpr CommandRow kCommands[] = {
+    {cmdLeftToRight, Still | Figure | ForBoth, Mirror<&TUIDoc::MirrorLeftToRight>},
+    {cmdRightToLeft, Still | Figure | ForBoth, Mirror<&TUIDoc::MirrorRightToLeft>},
+    {cmdRightArmToLeft, Still | Figure | ForBoth, Mirror<&TUIDoc::MirrorRightArmToLeft>},
+    {cmdRightLegToLeft, Still | Figure | ForBoth, Mirror<&TUIDoc::MirrorRightLegToLeft>},
+    {cmdLeftArmToRight, Still | Figure | ForBoth, Mirror<&TUIDoc::MirrorLeftArmToRight>},
+    {cmdLeftLegToRight, Still | Figure | ForBoth, Mirror<&TUIDoc::MirrorLeftLegToRight>},
+    {cmdSwapArms, Still | Figure | ForBoth, Exchange<&TUIDoc::SwapArms>},
+    {cmdSwapLegs, Still | Figure | ForBoth, Exchange<&TUIDoc::SwapLegs>},
+    {cmdSwapSides, Still | Figure | ForBoth, Exchange<&TUIDoc::SwapSides>},
+    {cmdStraightenTorso, Still | Figure | ForBoth, Exchange<&TUIDoc::StraightenTorso>},
 };
 
 }  // namespace
 
-constinit const std::span<const DocumentCommand> kSymmetryCommands = kCommands;
+constinit const std::span<const CommandRow> kSymmetryCommands = kCommands;

@@ -230,6 +230,7 @@ TEST_F(Document, OpensWithTheWearerAtWorkAndNotWithTheClothing) {
 TEST_F(Document, ThePictureInANewWindowKeepsItsOwnShape) {
     const host::TemporaryFolder folder;
     const Restoring ownShape(newWinHasOwnShape, true);
+    const Restoring width(newWinWidth, 500), height(newWinHeight, 500);
     ASSERT_TRUE(document->WriteFile(folder.Windows("square.tv3").c_str()));
     newWinHasOwnShape = false;
     ASSERT_TRUE(document->ReadSceneFile(folder.Windows("square.tv3")));
@@ -245,6 +246,20 @@ TEST_F(Document, WithoutItsEndASceneIsDrawnLikeANewOne) {
     folder.Write("cut.tv3", whole.substr(0, whole.rfind("\ndoc")));
     EXPECT_FALSE(document->ReadSceneFile(path));
     EXPECT_EQ(document->displayStyle, style);
+}
+
+TEST_F(Document, AFinishedImageIsShownOnceAfterOpening) {
+    const host::TemporaryFolder folder;
+    {
+        const Restoring finished(gCustomRendered, true);
+        ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
+    }
+    OpenScene(folder.Windows("scene.tv3"));
+    EXPECT_TRUE(document->renderShown);
+    EXPECT_FALSE(document->dirty);
+    Do(cmdRightCamera);
+    EXPECT_FALSE(document->renderShown);
+    EXPECT_FALSE(gCustomRendered);
 }
 
 TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {

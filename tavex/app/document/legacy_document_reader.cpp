@@ -214,7 +214,7 @@ bool ReadProp(LegacyScene& in, const Values& values) {
 // In old figures the abdomen hung on the body itself: the data of the file count from there.
 void HangAbdomen(TUIDoc& document, std::string_view parent, bool keepsPlace) {
     actor *abdomen = document.FindActor("abdomen"), *part = document.FindActor(parent);
-    if (abdomen && part) abdomen->SetParent(part, keepsPlace);
+    if (abdomen && part) abdomen->SetParent(part, {.keepsPlace = keepsPlace});
 }
 
 bool ReadFigure(LegacyScene& in, const Values& values) {

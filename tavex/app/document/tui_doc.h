@@ -29,6 +29,7 @@ class CConstrainedWindow;
 class CHierarchyWindow;
 class SceneChange;
 class SceneState;
+struct ForWhom;
 struct KeptGeometry;
 
 enum class FigureDeletion {
@@ -141,8 +142,8 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void LoadBuiltinFigure(int32_t command);
-    void ImportBVH();  // these two: of the current figure
-    void ExportBVH();
+    void ImportBVH(figure& person);
+    void ExportBVH(figure& person);
     void ExportRIB();
     void ShowCamera(camera* chosen);
     void FollowCurrentFigure();   // with the current camera, if it stays with a body part
@@ -174,16 +175,16 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     // ---- Symmetry: document_symmetry. False: the two sides don't match, and nothing was changed.
 
     bool CheckSymmetryPair(std::string_view first, std::string_view second);
-    bool MirrorRightArmToLeft(bool mirrorJoints);
-    bool MirrorLeftArmToRight(bool mirrorJoints);
-    bool MirrorRightLegToLeft(bool mirrorJoints);
-    bool MirrorLeftLegToRight(bool mirrorJoints);
-    bool MirrorLeftToRight(bool mirrorJoints);
-    bool MirrorRightToLeft(bool mirrorJoints);
-    bool SwapArms();
-    bool SwapLegs();
-    bool SwapSides();
-    bool StraightenTorso();
+    bool MirrorRightArmToLeft(const ForWhom& whom, bool mirrorJoints);
+    bool MirrorLeftArmToRight(const ForWhom& whom, bool mirrorJoints);
+    bool MirrorRightLegToLeft(const ForWhom& whom, bool mirrorJoints);
+    bool MirrorLeftLegToRight(const ForWhom& whom, bool mirrorJoints);
+    bool MirrorLeftToRight(const ForWhom& whom, bool mirrorJoints);
+    bool MirrorRightToLeft(const ForWhom& whom, bool mirrorJoints);
+    bool SwapArms(const ForWhom& whom);
+    bool SwapLegs(const ForWhom& whom);
+    bool SwapSides(const ForWhom& whom);
+    bool StraightenTorso(const ForWhom& whom);
 
     // ---- Picking: document_picking
 
@@ -230,6 +231,8 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     bool viewRenderBusy = false;    // a sketch is being drawn into the view
     bool renderShown = false;       // the view shows a finished image
     bool antialiasedShown = false;  // which is the preview with smooth edges
+    uint32_t viewsDrawn = 0;        // another number: the scene may look different
+    std::string sketchPreset;       // where the style of sketches comes from
 
   private:
     uint64_t fileVersion = 0;                // when the file was read or written last

@@ -27,6 +27,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/services.h"
@@ -65,18 +66,8 @@ bool MakeDepthMaps(TUIDoc& document, CTavexStatusBar* status) {
     return true;
 }
 
-double ViewAspect(const TUIDoc& document) {
-    return double(document.mainView->ViewWidth()) / document.mainView->ViewHeight();
-}
-
-// Of the image in a new window, which has the view's proportions unless the user wanted others.
-int32_t NewWindowHeight(const TUIDoc& document) {
-    return newWinHasOwnShape ? newWinHeight : ToInt(newWinWidth / ViewAspect(document) + 0.49);
-}
-
 void Render(TUIDoc& document) {
     if (!document.currentCamera || !gSceneRenderer) return;
-    newWinHeight = NewWindowHeight(document);
     gApplication->UpdateWindows();  // what a menu or dialog has covered
     SetWatchCursor();
     {
@@ -110,7 +101,6 @@ void RedrawAll(TUIDoc& document) {
 
 // A smooth view gives way to the plain one; a final image is made once more, with smooth edges.
 void AntialiasView(TUIDoc& document, const DocumentCommand&) {
-    if (!document.CanAntialiasView()) return;
     if (document.renderShown && document.antialiasedShown) return document.DoCommand(cmdRedraw);
     if (document.renderShown) {
         if (document.lastRenderCommand == cmdRenderTextured) return document.DoCommand(cmdRenderBest);
@@ -154,7 +144,6 @@ void AskOutputSize(TUIDoc& document, const DocumentCommand&) {
 
     const OutputSize size = dialog.GetValues();
     if (size == before) return;
-    window.SetConstrainProportions(false);
     window.RestoreIfMaximized();
     document.SetAspect(size.width, size.height);
     window.SetConstrainProportions(size.keepProportions);
@@ -165,18 +154,18 @@ void AskOutputSize(TUIDoc& document, const DocumentCommand&) {
 
 void AskRenderOptions(TUIDoc& document, const DocumentCommand&) {
     CSceneRenderer& renderer = *gSceneRenderer;
-    const RenderOptions present = {newWinWidth,        NewWindowHeight(document), newWinHasOwnShape,
-                                   newWinDPI,          renderer.toNewWindow,      renderer.antialiasing,
-                                   renderer.useBump,   renderer.useTexture,       renderer.castShadows,
-                                   renderer.renderOver};
+    const ImageSize size = SizeInNewWindow();
+    const RenderOptions present = {size.width,           size.height,           newWinHasOwnShape, newWinDPI,
+                                   renderer.toNewWindow, renderer.antialiasing, renderer.useBump,  renderer.useTexture,
+                                   renderer.castShadows, renderer.renderOver};
     TUIRenderOptionDLOGDirector dialog;
-    dialog.Init(&document, present, BackgroundSize(document).h > 0, ViewAspect(document));
+    dialog.Init(&document, present, BackgroundSize(document).h > 0, CurrentViewAspect());
     const int32_t command = dialog.RunModal();
     if (command != cmdOK && command != cmdRender) return;
 
     const RenderOptions& chosen = dialog.GetValues();
     newWinWidth = chosen.width, newWinHeight = chosen.height, newWinDPI = chosen.dotsPerInch;
-    newWinHasOwnShape = chosen.hasOwnShape;
+    newWinHasOwnShape = !HasShapeOfView(newWinWidth, newWinHeight);
     renderer.toNewWindow = chosen.toNewWindow;
     renderer.antialiasing = chosen.antialiasing;
     renderer.useBump = chosen.useBump;
@@ -191,9 +180,9 @@ bool ShowsSketch(const TUIDoc& document, const DocumentCommand& command) {
     return document.renderShown && !document.antialiasedShown && document.lastRenderCommand == command.number;
 }
 
-using enum DocumentCommand::Needs;
+using enum CommandRow::Needs;
 
-constexpr DocumentCommand kCommands[] = {
+constexpr CommandRow kCommands[] = {
     {cmdRender, Still,
      [](TUIDoc& document, auto& command) {
          document.lastRenderCommand = command.number;
@@ -235,7 +224,7 @@ float AspectOf(const Rect& rect) {
 
 }  // namespace
 
-constinit const std::span<const DocumentCommand> kRenderCommands = kCommands;
+constinit const std::span<const CommandRow> kRenderCommands = kCommands;
 
 Rect FitProductionFrame(const Rect& view) {
     const int width = view.right - view.left, height = view.bottom - view.top;

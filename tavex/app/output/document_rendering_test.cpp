@@ -3,6 +3,8 @@
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/view_drawing.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/ui/panes/document_window.h"
 
 using Rendering = OpenProgram;
@@ -28,6 +30,13 @@ TEST_F(Rendering, PicturesAndMoviesShowNoHelpers) {
         Do(helper);
         EXPECT_TRUE(picture() == before) << helper;
     }
+    document->BeginGroupPick();
+    document->group.showOnlyOwner = true;
+    SceneDisplaySettings& shown = document->display;
+    shown.cameraLabels = shown.headGuides = shown.horizon = shown.canonGuide = shown.lightDisplay = true;
+    EXPECT_TRUE(picture() == before) << "groups, guides and names";
+    EXPECT_TRUE(preview() == previewBefore);
+    const Restoring entry(gPicturesEntry, true);
     EXPECT_FALSE(preview() == previewBefore) << "an entry of the library shows what it holds";
 }
 
@@ -59,6 +68,37 @@ TEST_F(Rendering, TheImageInANewWindowTurnsWithTheView) {
 
     newWinHasOwnShape = false;
     document->DocumentWindow()->SetViewSize(400, 200);
-    Do(cmdRender);
-    EXPECT_EQ(newWinHeight, 425) << "without a shape of its own it takes that of the view";
+    EXPECT_EQ(SizeInNewWindow().height, 425) << "without a shape of its own it takes that of the view";
+}
+
+TEST_F(Rendering, TheImageInANewWindowKeepsWhatWasTypedOrStored) {
+    const struct {
+        const char* what;
+        int viewWidth, viewHeight, width, height, expectedWidth, expectedHeight;
+    } cases[] = {
+        {"the height was typed, the width followed", 300, 400, 637, 850, 637, 850},
+        {"the view is a pixel off", 401, 300, 640, 480, 640, 480},
+        {"the view has got another shape", 400, 200, 640, 480, 640, 320},
+        {"an image that is no larger than one may ask for", 300, 700, 4000, 3000, 1753, 4090},
+    };
+    const Restoring width(newWinWidth, 0), height(newWinHeight, 0);
+    const Restoring ownShape(newWinHasOwnShape, false);
+    for (const auto& c : cases) {
+        document->DocumentWindow()->SetViewSize(c.viewWidth, c.viewHeight);
+        newWinWidth = c.width, newWinHeight = c.height;
+        EXPECT_EQ(SizeInNewWindow().width, c.expectedWidth) << c.what;
+        EXPECT_EQ(SizeInNewWindow().height, c.expectedHeight) << c.what;
+    }
+
+    // Of a scene, the view tells whether the image follows it.
+    const host::TemporaryFolder folder;
+    for (const int stored : {300, 480}) {
+        folder.Write("scene.tv3",
+                     "{\ndoc\n{\ndimensions 400 300\n}\nrenderDefaults\n{\nnewWinWidth 640\nnewWinHeight " +
+                         std::to_string(stored) + "\n}\n}\n");
+        OpenScene(folder.Windows("scene.tv3"));
+        EXPECT_EQ(SizeInNewWindow().height, stored);
+        document->SetAspect(400, 200);
+        EXPECT_EQ(SizeInNewWindow().height, stored == 480 ? 320 : stored);
+    }
 }

@@ -17,10 +17,20 @@ bool DrawSketch(TUIDoc& document, CGWorldBuffer& buffer) {
     return isComplete;
 }
 
+static CIllustrationWindow* OpenedDesigner(TUIDoc& document) {
+    for (CDirector* director : document.Directors())
+        if (auto* designer = dynamic_cast<CIllustrationWindow*>(director); designer && designer->Window())
+            return designer;
+    return nullptr;
+}
+
+void FollowInSketchDesigner(TUIDoc& document) {
+    if (CIllustrationWindow* designer = OpenedDesigner(document)) designer->Idle();
+}
+
 // The designer looks at the scene anew whenever it comes to the front.
 static void OpenDesigner(TUIDoc& document) {
-    for (CDirector* director : document.Directors())
-        if (dynamic_cast<CIllustrationWindow*>(director) && director->Window()) return director->Window()->Select();
+    if (CIllustrationWindow* designer = OpenedDesigner(document)) return designer->Window()->Select();
     auto* designer = new CIllustrationWindow;
     designer->Init(&document, true);
     designer->Window()->Show();

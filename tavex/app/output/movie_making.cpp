@@ -63,16 +63,31 @@ std::unique_ptr<CPixelAdapter> PixelsOfFrame(const CGWorldBuffer& frame, const M
     return pixels;
 }
 
-// Takes the frames of a movie one after the other; the number is that of the animation.
+// Takes the frames of a movie one after the other; the number is that of the animation. False: the last error tells
+// why.
 using FrameTaker = std::function<bool(CGWorldBuffer& frame, int number)>;
 
-// False when the user has cancelled or a frame was not taken; the animation stands where it stood before.
-bool MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& take) {
+struct MadeFrames {
+    int count = 0, wanted = 0;
+    host::DWORD error = 0;  // that has ended them; 0 when the user has, or knows of it
+
+    bool AreAll() const { return count == wanted; }
+};
+
+// The animation stands where it stood before.
+MadeFrames MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& take) {
     CAnimController& controller = *document.animController;
     const MovieSettings& movie = controller.movie;
     const MovieSize size = SizeOfMovie(document);
+    const std::vector<float> frames = FramesOfMovie(controller);
+    MadeFrames made{.wanted = int(frames.size())};
+    const auto endBy = [&](host::DWORD error) {
+        made.error = error ? error : host::ERROR_GEN_FAILURE;
+        return made;
+    };
     CGWorldBuffer buffer;
-    if (!buffer.Create(size.width, size.height, CGWorldBuffer::kWithRenderContext)) return false;
+    if (!buffer.Create(size.width, size.height, CGWorldBuffer::kWithRenderContext))
+        return endBy(host::ERROR_NOT_ENOUGH_MEMORY);
 
     const float before = controller.CurrentFrame();
     AtEnd goBack([&] {
@@ -82,18 +97,21 @@ bool MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& take) 
     });
     CTavexStatusBar status;
     const std::string text = GetIndexedString(kProgressTexts, progressText) + " ";
-    const std::vector<float> frames = FramesOfMovie(controller);
-    for (size_t made = 0; made < frames.size(); ++made) {
-        const float frame = frames[made];
-        status.SetText(text + std::to_string(int(frame) + 1));
-        status.SetPart(float(made) / float(frames.size()), float(made + 1) / float(frames.size()));
-        status.SetProgress(0);
-        controller.SetCurrentFrame(frame, false, true);
-        DrawPicture(document, buffer, StyleOfMovie(movie));
-        if (std::exchange(gRenderIncomplete, false) || status.UserCancelled() || !take(buffer, int(frame)))
-            return false;
+    try {
+        for (const float frame : frames) {
+            status.SetText(text + std::to_string(int(frame) + 1));
+            status.SetPart(float(made.count) / float(frames.size()), float(made.count + 1) / float(frames.size()));
+            status.SetProgress(0);
+            controller.SetCurrentFrame(frame, false, true);
+            DrawPicture(document, buffer, StyleOfMovie(movie));
+            if (std::exchange(gRenderIncomplete, false) || status.UserCancelled()) return made;
+            if (!take(buffer, int(frame))) return endBy(host::GetLastError());
+            ++made.count;
+        }
+    } catch (const std::bad_alloc&) {
+        return endBy(host::ERROR_NOT_ENOUGH_MEMORY);
     }
-    return true;
+    return made;
 }
 
 std::string ProposedName(const TUIDoc& document) {
@@ -158,6 +176,13 @@ std::pair<int, int> SoundingFrames(const CAnimController& controller) {
             std::min(controller.sound.endFrame, controller.movie.outputEndFrame)};
 }
 
+// As the movie has it: with the silence before it, and at most 16 bits a sample.
+int64_t BytesOfSound(const CAnimController& controller, const CWaveClip& wave) {
+    const int frames = SoundingFrames(controller).second - controller.movie.outputStartFrame + 1;
+    const double seconds = double(frames) / std::max(controller.framesPerSecond, 1);
+    return int64_t(seconds * wave.SamplesPerSecond()) * wave.Channels() * (wave.HasSignedSamples() ? 2 : 1);
+}
+
 TUIDoc& DocumentOf(const CAnimController& controller) {
     return static_cast<TUIDoc&>(*controller.scene);
 }
@@ -203,29 +228,33 @@ void TUIAnimController::WriteAviMovie() {
         .codec = compression.kind == Compression::None ? host::FourCC("DIB ") : host::FourCC("MJPG"),
         .quality = compression.quality,
         .bytesPerSecond = int64_t{compression.dataRate} * 1024,
-        .name = kStreamName};
+        .name = kStreamName,
+        .frames = int(FramesOfMovie(*this).size()),
+        .soundBytes = wave ? BytesOfSound(*this, *wave) : 0};
     const auto writer = silentPath.empty() ? nullptr : host::MovieWriter::Create(silentPath.c_str(), format);
     if (!writer) return ShowNotWritten(file.path);
 
-    bool failed = false;
-    host::DWORD error = 0;
-    const bool complete = MakeFrames(document, kWritingFrame, [&](CGWorldBuffer& frame, int) {
-        failed = !writer->WriteFrame(BottomRowFirst(*PixelsOfFrame(frame, movie)).data());
-        error = host::GetLastError();
-        return !failed;
+    MadeFrames made = MakeFrames(document, kWritingFrame, [&](CGWorldBuffer& frame, int) {
+        return writer->WriteFrame(BottomRowFirst(*PixelsOfFrame(frame, movie)).data());
     });
-    // What was made before the user stopped is a movie, too.
-    if (!writer->Close() || failed) {
-        if (!failed) error = host::GetLastError();
+    // Whatever has ended them, the frames so far are a movie. Without any the file of before stays.
+    const int written = made.count;
+    made.count = writer->Close();
+    if (made.count < written) made.error = host::GetLastError();
+    if (made.count == 0) {
         host::DeleteFileA(silentPath.c_str());  // a full disk needs the room at once
-        host::SetLastError(error);
-        return ShowNotWritten(file.path);
+        host::SetLastError(made.error);
+        return made.error ? ShowNotWritten(file.path) : void();
     }
+    const bool complete = made.AreAll();
     const bool hasSound = complete && wave && MergeSoundTrack(*wave, silentPath, sounding.Begin(file.path));
     const std::string whySilent = host::WhyNotWritten(host::GetLastError());
     if (!(hasSound ? sounding : silent).Commit()) return ShowNotWritten(file.path);
     if (complete && wave && !hasSound)
         ShowWarningText("\"" + std::string(NameIn(file.path)) + "\" has no sound. " + whySilent);
+    if (made.error)
+        ShowWarningText("\"" + std::string(NameIn(file.path)) + "\" ends after " + std::to_string(made.count) + " of " +
+                        std::to_string(made.wanted) + " frames. " + host::WhyNotWritten(made.error));
     if (complete) LaunchMoviePlayer(file.path);
 }
 
@@ -242,31 +271,27 @@ void TUIAnimController::MakeMovie() {
     request.message = "Save the movie's images";
     std::string path = ProposedName(document);
     if (request.AskSaveFile(path, allImages)) return;
-    bool failed = false;
-    host::DWORD error = 0;
-    MakeFrames(document, kWritingImage, [&](CGWorldBuffer& frame, int number) {
+    const MadeFrames made = MakeFrames(document, kWritingImage, [&](CGWorldBuffer& frame, int number) {
         request.adapter = PixelsOfFrame(frame, movie);
-        failed = request.SaveTo(ImageOfFrame(path, number)) != kImageDone;
-        error = host::GetLastError();
-        return !failed;
+        return request.SaveTo(ImageOfFrame(path, number)) == kImageDone;
     });
-    if (!failed) return;
-    host::SetLastError(error);
+    if (!made.error) return;
+    host::SetLastError(made.error);
     ShowNotWritten(request.path);
 }
 
 void AskAndMakeMovie(TUIDoc& document) {
-    int32_t command = 0;
+    auto& controller = static_cast<TUIAnimController&>(*document.animController);
+    MovieSettings before;
     {
         CMakeMovie dialog;
         dialog.Init(&document, &document);
-        command = dialog.RunModal();
+        before = controller.movie;
+        if (dialog.RunModal() != cmdOK) return;
     }
     gApplication->UpdateWindows();  // what the dialog has covered
-    if (command != cmdOK) return;
-    auto& controller = static_cast<TUIAnimController&>(*document.animController);
+    if (controller.movie != before) document.DoCommand(cmdSceneChanged);
     controller.movie.outputType == kAviMovie ? controller.WriteAviMovie() : controller.MakeMovie();
-    document.DoCommand(cmdSceneChanged);
 }
 
 void TUIAnimController::PlayMovieFile() {

@@ -120,14 +120,27 @@ bool TUIRenderWindow::BeginRender(int width, int height, uint32_t behind) {
     hasClearPixels = false;
     background = behind;
     if (!pixelView->BeginImage(width, height)) return false;
-    // Of an image larger than the window the upper middle is shown, where heads are.
-    pixelView->ScrollTo({0, (width - pixelView->Width()) / 2}, false);
+    drawn = {};
+    ShowMiddleOf({0, 0, height, width});
     return true;
+}
+
+// Of an image larger than the window.
+void TUIRenderWindow::ShowMiddleOf(const LongRect& part) {
+    pixelView->ScrollTo(
+        {(part.top + part.bottom - pixelView->Height()) / 2, (part.left + part.right - pixelView->Width()) / 2}, false);
 }
 
 void TUIRenderWindow::StoreRow(int row, std::span<const uint32_t> pixels) {
     hasClearPixels = hasClearPixels || std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel >> 24; });
     pixelView->image.StoreRow(row, pixels);
+    const auto isDrawn = [](uint32_t pixel) { return pixel >> 24 != 0xFF; };
+    if (const auto first = std::ranges::find_if(pixels, isDrawn); first != pixels.end()) {
+        const auto last = std::ranges::find_if(pixels.rbegin(), pixels.rend(), isDrawn).base();
+        const auto left = int32_t(first - pixels.begin()), right = int32_t(last - pixels.begin());
+        if (drawn.IsEmpty()) drawn = {row, left, row + 1, right};
+        drawn = {row, std::min(left, drawn.left), drawn.bottom, std::max(right, drawn.right)};
+    }
     if (row % kRowsAtOnce) return;
     const PortKeeper port;
     pixelView->ShowRows(row, std::min(row + kRowsAtOnce, pixelView->image.Height()));
@@ -136,6 +149,7 @@ void TUIRenderWindow::StoreRow(int row, std::span<const uint32_t> pixels) {
 void TUIRenderWindow::EndRender() {
     pixelView->image.OpenForReading();
     dirty = true;
+    if (!drawn.IsEmpty()) ShowMiddleOf(drawn);
     pixelView->DrawNow();
 }
 

@@ -36,9 +36,11 @@ class TUIRenderWindow : public CDocument {
 
   private:
     bool AskSaveChanges();  // false: the user wants to keep the window
+    void ShowMiddleOf(const LongRect& part);
 
     CScrollPane* scrollPane = nullptr;
     bool hasClearPixels = false;
+    LongRect drawn;           // what lies around all that is more than background
     uint32_t background = 0;  // what they show
 };
 

@@ -2,6 +2,7 @@
 #include "macshim/quickdraw/quickdraw.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/output/document_sketches.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/shell/waiting_requests.h"
 #include "tavex/app/view/main_view_pane.h"
@@ -234,6 +235,7 @@ void TUIApp::Idle() {
     }
     if (document->hierarchyWindow) document->hierarchyWindow->Idle();
     FollowInGraph();
+    FollowInSketchDesigner(*document);
     if (gAnimPalette) gAnimPalette->FollowParameter();
     document->ProcessInvalidActors();
     document->ClearChangeFlags();

@@ -142,7 +142,9 @@ void TUIApp::ShowDocument() {
     if (gPreferences.libraryPaletteOn && !IsLibraryShown()) ToggleLibrary();
     document->Window()->Show();
     document->Window()->Select();
+    const bool showsImage = std::exchange(gCustomRendered, false);  // the scene was saved like that
     document->DoCommand(document->currentCamera ? cmdEvaluateRedraw : cmdMainCamera);
+    if (showsImage) document->DoCommand(cmdRender);
     DoCommand(cmdShowParameters);
     if (gPreferences.animPaletteOn && gAnimPalette) gAnimPalette->Show();
     document->dirty = gUserFoundImages;

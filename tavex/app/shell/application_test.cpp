@@ -208,12 +208,12 @@ TEST_F(Application, ComingBackToTheProgramLeavesTheTimeLineAsItWas) {
     TUITimePane& timeLine = *gAnimPalette->TimeLine();
     const int row = timeLine.CurrentRow();
     timeLine.ToggleRow(row);
-    timeLine.SelectCells({row, row + 2, 0, 0});
+    timeLine.SelectCells({row + 1, row + 2, 0, 0});
     const size_t rows = timeLine.ListRows().size();
     gTavex->Suspend();
     gTavex->Resume();
     EXPECT_EQ(timeLine.ListRows().size(), rows);
-    EXPECT_EQ(timeLine.Selection().lastRow, row + 2);
+    EXPECT_EQ(timeLine.Selection().owners.size(), 2u);
     Do(cmdAnimationPalette);
 }
 

@@ -58,7 +58,7 @@ bool CEventDispatcher::ProcessEvent() {
     if (AreRequestsWaiting() && depth == 1 && !gDesktop->FrontWindowIsModal()) return ServeWaitingRequests(), true;
     if (gInterfaceManager && gPumping == 0) gInterfaceManager->Idle();
     FollowPointer();
-    if (gMemoryFailed) gMemoryFailed = !MemoryAvailable(kMemoryForMore);
+    if (std::exchange(gMemoryFailed, false)) gMemoryFailed = !MemoryAvailable(kMemoryForMore);
 
     EventRecord event;
     if (GetEvent(event)) {

@@ -1,12 +1,12 @@
-#include <sys/resource.h>
-
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 
 #include "classlib/files.h"
+#include "platform/testing/full_disk.h"
 #include "tavex/app/testing/open_program.h"
+#include "tavex/base/arrays.h"
 #include "tavex/fileformat/preferences.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/interchange/preview_picture.h"
 #include "tavex/scene/actor/prop.h"
 #include "tavex/scene/globals.h"
@@ -21,23 +21,9 @@ std::string Contents(const std::string& path) {
     return {std::istreambuf_iterator<char>(in), {}};
 }
 
-// While it lives, no file can become larger: the disk is full.
-struct FullDisk {
-    explicit FullDisk(rlim_t bytes) {
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit small = {bytes, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
-    }
-    ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &before);
-        std::signal(SIGXFSZ, handler);
-    }
-    rlimit before{};
-    void (*handler)(int) = std::signal(SIGXFSZ, SIG_IGN);
-};
-
 }  // namespace
 
+using host::FullDisk;
 using ProgramSafety = OpenProgram;
 
 TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
@@ -79,6 +65,25 @@ TEST_F(ProgramSafety, AFullDiskCostsNeitherTheFileNorTheDocument) {
     EXPECT_TRUE(document->Save());
     EXPECT_FALSE(document->dirty);
     EXPECT_NE(Contents(path), saved);
+}
+
+TEST_F(ProgramSafety, AFileThatMemoryDoesNotSufficeForLeavesTheSceneAsItWas) {
+    const actor* const chosen = gCurrentActor;
+    const int figures = document->figures.GetCount(), actors = document->actors.GetCount();
+    const auto read = [&] {
+        Do(cmdCreateBall);
+        document->ReadFile(":Runtime:scripts:newScene", {kNewObjectsIO});
+        document->animController->SetFrameCount(90, false, false);
+        throw std::bad_alloc();
+    };
+    questions = 0;
+    EXPECT_FALSE(ReadWhollyOrNot(*document, "large.tv3", read));
+    EXPECT_EQ(questions, 1);
+    EXPECT_FALSE(gMemoryFailed) << "the next file may fit";
+    EXPECT_EQ(document->figures.GetCount(), figures);
+    EXPECT_EQ(document->actors.GetCount(), actors);
+    EXPECT_EQ(document->animController->FrameCount(), 1);
+    EXPECT_EQ(gCurrentActor, chosen);
 }
 
 // The angles of a pose and its chains are two blocks of one file.

@@ -15,6 +15,7 @@
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
@@ -42,10 +43,8 @@ const AviMovie& MovieAt(const std::string& path) {
 
 void OfferSizeOfMovie(TUIDoc& document, const AviMovie& movie) {
     CConstrainedWindow* window = document.DocumentWindow();
-    if (!window || (document.mainView->ViewWidth() == movie.width && document.mainView->ViewHeight() == movie.height))
-        return;
+    if (!window || HasShapeOfView(movie.width, movie.height)) return;
     if (CallAlertHook(AlertKind::Caution, kResizeAlert) != 1) return;
-    window->SetConstrainProportions(false);
     document.SetAspect(movie.width, movie.height);
     window->SetConstrainProportions(true);
     window->SetSizeLocked(true);

@@ -5,10 +5,12 @@
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/interchange/pict_format.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/command_numbers.h"
@@ -83,6 +85,7 @@ bool TakePicture(TUIDoc& document, PicHandle drawn) {
     BackColor(whiteColor);
     DrawPicture(drawn, &whole);
     picture->EndDrawing();
+    TVLBlitter().FillAlpha(*picture->LockPixelMap(), nullptr, 0);  // opaque
     TakeBackground(document, std::move(picture));
     FitToView(document);
     return true;
@@ -122,12 +125,9 @@ int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
     }
     TakeBackground(*this, std::move(picture));
     CConstrainedWindow* window = DocumentWindow();
-    // Sides are whole pixels: a view that took the shape of this picture is not asked to do so again.
-    const float exactHeight = window ? float(mainView->ViewWidth()) / gOutputAspect : 0;
-    if (window && std::abs(exactHeight - float(mainView->ViewHeight())) < 1) {
+    if (window && HasShapeOfView(width, height)) {
         window->SetConstrainProportions(true);
     } else if (window && !gOpeningDocument && ShowAlert(kResizeAlert, AlertSign::Caution) == 1) {
-        window->SetConstrainProportions(false);
         TakeSizeOfPicture(*this, width, height);
         window->SetConstrainProportions(true);
     }

@@ -4,11 +4,13 @@
 #include "tavex/app/output/document_rendering.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
+#include "tavex/base/enough_memory.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/vlcore/PublicAPI/interface_images.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/render/context/render_context.h"
+#include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
@@ -139,6 +141,24 @@ static void DrawLockSigns(const CGWorldBuffer& view) {
         DrawImageCentred(*view.LockPixelMap(), *sign, ToInt(place.x), ToInt(place.y));
 }
 
+static void DrawView(TUIDoc& document) {
+    gImageMaps.LoadSceneImages(&document, true, false);
+    if (document.BeginViewDrawing() != 0) return;
+
+    ForgetLockSigns();
+    if (gCurrentRenderContext) gCurrentRenderContext->lights.clear();
+    for (light* object : document.lights) object->AddToRenderContext();
+    document.DrawBackgroundLayers();
+    document.currentCamera->RenderView();
+    document.DrawActorHighlight();
+    DrawLockSigns(*document.drawingBuffer);
+    ForgetLockSigns();
+    document.EndViewDrawing();
+    if (gAnimPalette) gAnimPalette->Refresh();
+    UpdateGraphWindows();
+    if (gInterfaceManager && document.drawingState == 1 && !gOffscreenOutput) gInterfaceManager->Refresh();
+}
+
 void TUIDoc::Redraw() {
     if (gBatchUpdate || !mainView || !currentCamera || !rootActor) return;
     gRedrawPending = false;
@@ -147,28 +167,20 @@ void TUIDoc::Redraw() {
     SolveChains();
     if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
     renderShown = antialiasedShown = false;
-    gImageMaps.LoadSceneImages(this, true, false);
-    if (BeginViewDrawing() != 0) return;
-
-    ForgetLockSigns();
-    if (gCurrentRenderContext) gCurrentRenderContext->lights.clear();
-    for (light* object : lights) object->AddToRenderContext();
-    DrawBackgroundLayers();
-    currentCamera->RenderView();
-    DrawActorHighlight();
-    DrawLockSigns(*drawingBuffer);
-    ForgetLockSigns();
-    EndViewDrawing();
-    if (gAnimPalette) gAnimPalette->Refresh();
-    UpdateGraphWindows();
-    if (gInterfaceManager && drawingState == 1 && !gOffscreenOutput) gInterfaceManager->Refresh();
+    static bool isShortageTold = false;  // not again at every redraw
+    const auto giveUp = [this] {
+        while (drawingBuffer->IsDrawing()) drawingBuffer->EndDrawing();
+        gRenderIncomplete = pictureSize.width > 0;
+    };
+    const bool isDrawn = EnoughMemoryFor([this] { DrawView(*this); }, giveUp);
+    if (!std::exchange(isShortageTold, !isDrawn) && !isDrawn) ReportMemoryFailure(kMemoryFailed);
 }
 
 // Once more, on top of the picture, in the colour of what is selected.
 void TUIDoc::DrawActorHighlight() {
     actor* const selected = gCurrentActor;
-    if (!selected || !gPreferences.hiliteBodyPart || gCustomRendered || gAnimationPlaying || gOffscreenOutput ||
-        gDrawingInterrupted || drawingState != 1 || selected->IsKindOf(kCameraType) || selected->IsKindOf(kLightType) ||
+    if (!selected || !gPreferences.hiliteBodyPart || !ShowsAids() || gAnimationPlaying || gDrawingInterrupted ||
+        drawingState != 1 || selected->IsKindOf(kCameraType) || selected->IsKindOf(kLightType) ||
         selected->HasBaseName("BODY"))
         return;
     {

@@ -11,6 +11,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/safe_numbers.h"
+#include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/image/image_renderer.h"
@@ -133,17 +134,19 @@ void TUIDoc::DrawBackgroundLayers() {
         gServices.drawBackgroundMovie(frame.right - frame.left, frame.bottom - frame.top);
     } else if (showsPicture) {
         UsePlainPen();
-        backgroundBuffer->CopyScaledToPort(FitProductionFrame(frame));
+        backgroundBuffer->CopyScaledToPort(FitProductionFrame(frame), gBackgroundColor);
         RGBBackColor(&gBackgroundColor);
     }
 }
 
 void TUIDoc::EndViewDrawing() {
     if (MakesPicture(*this)) return;
-    if (mainView->IsHighlightRedraw()) mainView->DrawHover();
-    if (drawingState == 1 && !gOffscreenOutput && !gCustomRendered) mainView->DrawFigureRing();
+    const bool isHighlight = mainView->IsHighlightRedraw();
+    if (isHighlight) mainView->DrawHover();
+    if (drawingState == 1 && ShowsAids()) mainView->DrawFigureRing();
     drawingBuffer->EndDrawing();
     if (viewRenderBusy || gShadowPass || drawingState != 1) return;
+    if (!isHighlight && !gCustomRendered) ++viewsDrawn;
 
     mainView->Prepare();
     UsePlainPen();
@@ -177,6 +180,7 @@ void TUIDoc::BackgroundFromView() {
     UsePlainPen();
     view.CopyToPort(view.GetBounds(), mainView->PlaceOf(view));
     picture->EndDrawing();
+    TVLBlitter().FillAlpha(*picture->LockPixelMap(), nullptr, 0);  // opaque
     backgroundBuffer = std::move(picture);
     backgroundFile.clear();  // it goes beside the scene when that is saved
     // Final images take the shape of the view, which the picture fills.

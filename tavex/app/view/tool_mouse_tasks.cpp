@@ -14,6 +14,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/given_values.h"
 #include "tavex/scene/dragging/pointer_drag.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -202,8 +203,8 @@ class TUITranslateMouseTask : public ToolTask {
             Matrix4 fromWorld;
             if (const auto* view = dynamic_cast<const camera*>(target.Get()))
                 fromWorld = view->parentFrame;
-            else if (target->parent)
-                MatrixInvert(target->parent->GetWorldMatrix(), fromWorld);
+            else
+                MatrixInvert(target->ParentFrame(), fromWorld);
             way = target->TranslationFor(MatrixTransformDirection(way, fromWorld));
             for (int axis = 0; axis < 3; ++axis) Add(channels[axis], way[axis]);
         }
@@ -225,7 +226,7 @@ class TUITranslateMouseTask : public ToolTask {
 
     // What the camera is moved against: the figure that it shows.
     static Vector3 MiddleOfView(const CUniverse& scene) {
-        const figure* shown = scene.currentFigure;
+        const figure* const shown = WearerOf(scene.currentFigure);
         const actor* middle = shown ? shown->PartNamed("chest") : nullptr;
         return middle ? MatrixTransformPoint(middle->GetOrigin(), middle->displayMatrix) : Vector3{0, 0.375f, 0};
     }

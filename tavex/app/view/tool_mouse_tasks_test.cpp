@@ -170,6 +170,23 @@ TEST_F(ToolTasks, MoveTheCameraSoThatTheSceneFollowsTheMouse) {
     EXPECT_NEAR(Value(eye, kScaleId), 1, 0.1f);
 }
 
+TEST_F(ToolTasks, MoveTheCameraByWhoWearsTheChosenClothes) {
+    figure* const wearer = person.body;
+    wearer->root->FindChannelById(kTranslateZId)->SetValue(-3);  // far behind the middle of the scene
+    const auto move = [&] {
+        person.scene.UpdateAll();
+        eye->RenderView();
+        const float before = Value(eye, kTranslateXId);
+        Drag(TranslateTask(), eye, 50, 0);
+        return Value(eye, kTranslateXId) - before;
+    };
+    const float way = move();
+    person.AddFigure();
+    for (std::string* name : {&person.Part("chest")->displayName, &person.Part("chest")->internalName}) *name = "belt";
+    person.body->ConformTo(wearer);
+    EXPECT_NEAR(move(), way, 0.01f * std::abs(way));
+}
+
 TEST_F(ToolTasks, TwistTheCameraAboutItsLineOfSight) {
     for (const AxisOrder order : {AxisOrder{2, 0, 1}, {1, 0, 2}}) {
         eye->SetRotationOrder(order);

@@ -55,6 +55,7 @@ class ShippedView : private CSceneListener {
         renderer.toNewWindow = renderer.antialiasing = true;
         const Restoring current(gSceneRenderer, &renderer);
         const Restoring<int32_t> imageWidth(newWinWidth, width), imageHeight(newWinHeight, height);
+        const Restoring ownShape(newWinHasOwnShape, true);
         const Restoring rendered(gCustomRendered, true);
         const EngineServices services = gServices;
         TestPicture picture(1, 1);

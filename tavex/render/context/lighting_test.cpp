@@ -38,8 +38,10 @@ TEST(Lighting, FollowsTheLight) {
     ranged.attenuation = near.attenuation = TVLLight::kBetweenRanges;
     ranged.SetRange(2, 4);
     near.SetRange(3.5f, 4);
-    const float darkest = 5 / 256.0f, brightest = 255 / 256.0f - 1 / 32.0f, edge = (0.7f - 0.5f) / 0.4f;
     const float tilt = std::sqrt(1 - 0.7f * 0.7f);
+    TVLLight startsOutside = SpotAt({0, 0, 3}, {tilt, 0, 0.7f});
+    startsOutside.SetCone(0.9f, 0.5f);
+    const float darkest = 5 / 256.0f, brightest = 255 / 256.0f - 1 / 32.0f, edge = (0.7f - 0.5f) / 0.4f;
     const struct {
         const char* what;
         TVLLight light;
@@ -53,6 +55,7 @@ TEST(Lighting, FollowsTheLight) {
         {"in the middle of a spot", SpotAt({0, 0, 3}, kUp), kUp, 0.8f},
         {"at the soft edge of a spot", SpotAt({0, 0, 3}, {tilt, 0, 0.7f}), kUp, 0.8f * edge * edge * edge},
         {"outside of a spot", SpotAt({0, 0, 3}, {1, 0, 0.3f}), kUp, darkest},
+        {"outside of a spot that would fade farther out", startsOutside, kUp, darkest},
         {"half way out of a light's reach", ranged, kUp, 0.4f},
         {"well within its reach", near, kUp, 0.8f},
     };

@@ -82,7 +82,8 @@ static Arriving ArrivingFromNear(const TVLLight& light, const FourVectors& point
     if (light.kind == TVLLight::kSpot) {
         const Float4 cosine = Dot(Each(light.directionEye), arriving.direction);
         const Float4 edge = Clamp((cosine - light.coneOuter) * light.coneScale, 0, 1);
-        arriving.cone = cosine < light.coneInner ? edge * edge * edge : Each(1);
+        const Float4 inCone = cosine < light.coneInner ? edge * edge * edge : Each(1);
+        arriving.cone = cosine < light.coneOuter ? Each(0) : inCone;
     }
     return arriving;
 }

@@ -73,10 +73,11 @@ bool IsCutByMap(const MaterialRecord& material) {
 float Transparency(const ShadingSetup& setup, const SurfacePoint& point, float facing) {
     const MaterialRecord& material = point.material;
     if (material.tMin == 0 && material.tMax == 0) return 0;
-    // Without maps it would be gone, the floor with all shadows.
-    if (IsCutByMap(material) && !setup.useTexture) return 0;
+    const bool usesMap = HasMap(material.transparencyIndex) && setup.useTexture && point.polygon.hasTexture;
+    // Without its map the floor would be gone, with all shadows.
+    if (point.polygon.isFloor && IsCutByMap(material) && !usesMap) return 0;
     float passes = material.tMin + std::pow(std::abs(facing), material.tExpo) * (material.tMax - material.tMin);
-    if (HasMap(material.transparencyIndex) && setup.useTexture && point.polygon.hasTexture) {
+    if (usesMap) {
         passes *= 1 - Dot(TextureAt(material.transparencyIndex, point.u, point.v), {0.305f, 0.6f, 0.095f});
     }
     return std::clamp(passes, 0.0f, 1.0f);
@@ -183,9 +184,8 @@ SampleColour ShadeSample(const ShadingSetup& setup, std::span<const Fragment> fr
     return sample;
 }
 
-float OccluderDepth(const ShadingSetup& setup, std::span<const Fragment> fragments) {
+float OccluderDepth(const ShadingSetup& setup, const light& source, std::span<const Fragment> fragments) {
     constexpr float kStopsLight = 0.475f, kNothingBehind = -10000;
-    constexpr double kThinnest = 0.005;
     const auto stopsLight = [&](const Fragment& fragment) {
         const MaterialRecord& material = *fragment.span->polygon->material->record;
         if (material.tMin == 0 && material.tMax == 0) return true;
@@ -195,9 +195,9 @@ float OccluderDepth(const ShadingSetup& setup, std::span<const Fragment> fragmen
     };
     for (size_t i = 0; i + 1 < fragments.size(); ++i) {
         if (!stopsLight(fragments[i])) continue;
-        const double z = fragments[i].z;
+        const double z = fragments[i].z, thinnest = 2 * source.DepthTolerance(float(z));
         for (const Fragment& behind : fragments.subspan(i + 1)) {
-            if (behind.z <= z - kThinnest) return float((z + behind.z) / 2);
+            if (behind.z <= z - thinnest) return float((z + behind.z) / 2);
         }
         break;
     }

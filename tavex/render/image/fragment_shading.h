@@ -31,4 +31,4 @@ SampleColour ShadeSample(const ShadingSetup& setup, std::span<const Fragment> fr
 
 // What a light's depth map keeps of a sample: the middle between the surface that stops the light and the next one.
 // Where nothing lies behind the surface nothing can be in its shadow.
-float OccluderDepth(const ShadingSetup& setup, std::span<const Fragment> fragments);
+float OccluderDepth(const ShadingSetup& setup, const light& source, std::span<const Fragment> fragments);

@@ -11,6 +11,7 @@
 #include "tavex/render/image/render_pass.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/services.h"
@@ -104,7 +105,7 @@ std::unique_ptr<CGWorldBuffer> MakeBackdrop(CUniverse& scene, int width, int hei
         CGWorldBuffer& picture = *scene.backgroundBuffer;
         constexpr RGBColor kWhite = {0xFFFF, 0xFFFF, 0xFFFF};  // or the copy would be tinted
         RGBBackColor(&kWhite);
-        picture.CopyScaledToPort(PlaceOf(picture, width, height));
+        picture.CopyScaledToPort(PlaceOf(picture, width, height), gBackgroundColor);
     }
     backdrop->EndDrawing();
     return backdrop;
@@ -161,7 +162,7 @@ ShadingSetup CSceneRenderer::Setup() const {
 void CSceneRenderer::RenderDepthMap(std::span<const ImageMesh> seen) {
     if (!gCurrentCamera || !gCurrentCamera->parent || !gCurrentCamera->parent->IsKindOf(kLightType)) return;
     light& source = static_cast<light&>(*gCurrentCamera->parent);
-    if (!source.depthMap.empty()) MakeDepthMap(seen, Setup(), source.depthMapSize, source.depthMap.data());
+    if (!source.depthMap.empty()) MakeDepthMap(seen, Setup(), source);
 }
 
 void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {
@@ -170,7 +171,8 @@ void CSceneRenderer::RenderImage(std::span<const ImageMesh> seen) {
     ImageFrame frame{
         .antialiasing = antialiasing, .background = Background(), .isOpaque = renderOver == RenderOver::Picture};
     if (toNewWindow) {
-        frame.width = newWinWidth, frame.height = newWinHeight;
+        const ImageSize size = SizeInNewWindow();
+        frame.width = size.width, frame.height = size.height;
     } else if (gPrinting || gMakingMovie || scene->pictureSize.width) {
         GrafPtr port;
         GetPort(&port);

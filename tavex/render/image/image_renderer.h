@@ -83,8 +83,10 @@ class CSceneRenderer {
 
 extern CSceneRenderer* gSceneRenderer;  // the program's only one
 
-extern int32_t newWinWidth, newWinHeight;  // of the image in a new window
-extern bool newWinHasOwnShape;             // not that of the view
-extern float newWinDPI;                    // dots per inch
-void BeginRenderSettings();                // for a new scene; whether lights cast shadows stays as the user has left it
-extern bool gRenderIncomplete;             // the last image was cancelled or found no memory
+// What was typed or stored for the image in a new window; SizeInNewWindow tells how large it becomes.
+extern int32_t newWinWidth, newWinHeight;
+constexpr int32_t kLargestInNewWindow = 4090;
+extern bool newWinHasOwnShape;  // not that of the view
+extern float newWinDPI;         // dots per inch
+void BeginRenderSettings();     // for a new scene; whether lights cast shadows stays as the user has left it
+extern bool gRenderIncomplete;  // the last image was cancelled or found no memory

@@ -70,6 +70,36 @@ TEST_F(FinalImage, ShowsTheFigureWithItsShadow) {
     EXPECT_LT(shaded, lit / 2);
 }
 
+// Under narrow and wide lamps, far and near ones: also of a slab that is only a few pixels of the depth map high.
+TEST_F(FinalImage, ShadowsOfLampsBeginWhereThingsStand) {
+    constexpr float kHalf = 0.1f;
+    for (const auto& [width, distance] : {std::pair{0.5f, 5.0f}, {4.0f, 2.0f}, {4.0f, 20.0f}, {16.0f, 10.0f}}) {
+        const float height = 4 * width / 512;
+        char slab[600];
+        std::snprintf(slab, sizeof slab,
+                      "v -.1 0 -.1\nv .1 0 -.1\nv .1 0 .1\nv -.1 0 .1\nv -.1 %f -.1\nv .1 %f -.1\nv .1 %f .1\nv -.1 %f "
+                      ".1\nusemtl stone\nf 1 2 3 4\nf 8 7 6 5\nf 1 5 6 2\nf 2 6 7 3\nf 3 7 8 4\nf 4 8 5 1\n",
+                      height, height, height, height);
+        const MaterialRecord stone{.name = "stone", .KsColor = {}};
+        std::vector<Subject> subjects;
+        subjects.emplace_back(MeshFromObj(slab), stone);
+        subjects.emplace_back(MeshFromObj("v -9 0 -9\nv 9 0 -9\nv 9 0 9\nv -9 0 9\nusemtl stone\nf 4 3 2 1\n"), stone);
+        const std::unique_ptr<light> lamp = LightFrom({-1, 1, 0}, 1, 1, 1);
+        CastShadows(*lamp, subjects, {}, width, distance);
+        lamp->PrepareForRender({});
+        const auto lit = [&](float x, float y) {
+            LightContribution onSurface, highlight;
+            lamp->Illuminate({0, 1, 0}, {x, y, 0.013f}, &onSurface, &highlight, false, nullptr, 0);
+            return onSurface.red > 30000;
+        };
+        SCOPED_TRACE(testing::Message() << width << " wide from " << distance);
+        EXPECT_FALSE(lit(kHalf + height / 2, 0)) << "in its shadow";
+        EXPECT_TRUE(lit(kHalf + 3 * height, 0));
+        for (float x = -0.95f * kHalf; x < kHalf; x += 0.01f) EXPECT_TRUE(lit(x, height)) << x;
+        for (float x = -width / 3; x < -kHalf - height; x += width / 50) EXPECT_TRUE(lit(x, 0)) << x;
+    }
+}
+
 TEST_F(FinalImage, MixesSurfacesAndBackground) {
     const std::unique_ptr<light> lights[] = {LightFrom({0, 0, 1}, 1, 1, 1)};
     const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 80, 60);
@@ -96,7 +126,8 @@ TEST_F(FinalImage, MixesSurfacesAndBackground) {
         {"opaque in front", look(1, 0, 0), look(0, 1, 0), true, {255, 0, 0}, 0},
         {"half clear in front of opaque", look(1, 0, 0.5f), look(0, 1, 0), true, {127, 0, 127}, 0},
         {"half clear in front of the background", look(1, 0, 0.5f), look(0, 1, 0), false, {127, 51, 0}, 127},
-        {"cut out by a map that is left out", leaf, look(0, 1, 0), true, {255, 0, 0}, 0},
+        {"cut out by a map that is left out", leaf, look(0, 1, 0), true, {0, 0, 255}, 0},
+        {"a floor without its map", leaf, look(0, 1, 0), true, {255, 0, 0}, 0, false, true},
         {"cut out by a map", leaf, look(0, 1, 0), true, {0, 0, 255}, 0, true},
         {"a hole in the floor hides what is below", leaf, look(0, 1, 0), true, {0, 102, 0}, 255, true, true},
     };

@@ -5,6 +5,8 @@
 #include "tavex/base/safe_numbers.h"
 #include "tavex/render/image/cancel_check.h"
 #include "tavex/render/pixel_colors.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 #include "tavex/scene/services.h"
 
 namespace {
@@ -210,7 +212,8 @@ bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const Imag
     return complete;
 }
 
-void MakeDepthMap(std::span<const ImageMesh> meshes, ShadingSetup setup, int size, float* depths) {
+void MakeDepthMap(std::span<const ImageMesh> meshes, ShadingSetup setup, light& source) {
+    const int size = source.depthMapSize;
     const ImagePolygons polygons(meshes, 0, 0);
     const PolygonRows rows(polygons, size);
     const ImageFrame frame{.width = size, .height = size};
@@ -221,7 +224,7 @@ void MakeDepthMap(std::span<const ImageMesh> meshes, ShadingSetup setup, int siz
         painter.ForSamples(
             row,
             [&](int column, std::span<const Fragment> fragments) {
-                depths[size_t(row) * size + column] = OccluderDepth(setup, fragments);
+                source.depthMap[size_t(row) * size + column] = OccluderDepth(setup, source, fragments);
             },
             2);
     });

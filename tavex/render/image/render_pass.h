@@ -16,5 +16,5 @@ struct ImageFrame {
 // False when the user cancelled it or the receiver has no room.
 bool MakeImage(std::span<const ImageMesh> meshes, ShadingSetup setup, const ImageFrame& frame, ImageReceiver& receiver);
 
-// Fills the depth map of a light: rows of `size` values.
-void MakeDepthMap(std::span<const ImageMesh> meshes, ShadingSetup setup, int size, float* depths);
+// Fills the depth map of a light, which has room for it.
+void MakeDepthMap(std::span<const ImageMesh> meshes, ShadingSetup setup, light& source);

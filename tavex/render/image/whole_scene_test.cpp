@@ -11,6 +11,11 @@ TEST_F(WholeScene, TheStandardFigureStandsInItsShadow) {
     ASSERT_NE(ShippedFolder().directory, 0) << "build the target dist first";
     ShippedView view(1024, 768);
     view.Open();
+    {
+        const Restoring boxes(gBoxesAlways, true);
+        TestPicture picture = view.FinalImage(512, 384);
+        EXPECT_NE(picture.At(300, 260), picture.At(300, 150)) << "boxes stand on the ground, too";
+    }
     TestPicture picture = view.FinalImage(512, 384);
     picture.Save("standard_scene");
     ASSERT_EQ(picture.width, 512);
@@ -92,7 +97,7 @@ TEST_F(WholeScene, ThePictureBehindKeepsItsShape) {
     view.scene.backgroundBuffer = std::make_unique<CGWorldBuffer>();
     ASSERT_TRUE(view.scene.backgroundBuffer->Create(80, 40, 32));
     const TVLPixelMap& picture = *view.scene.backgroundBuffer->LockPixelMap();
-    for (int y = 0; y < 40; ++y) std::fill_n(picture.At<uint32_t>(0, y), 80, 0xFF2040E0u);
+    for (int y = 0; y < 40; ++y) std::fill_n(picture.At<uint32_t>(0, y), 80, 0x2040E0u);
     CSceneRenderer renderer;
     renderer.scene = &view.scene;
     renderer.renderOver = RenderOver::Picture;

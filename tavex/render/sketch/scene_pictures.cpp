@@ -2,6 +2,7 @@
 
 #include "tavex/base/offscreen_image.h"
 #include "tavex/render/sketch/sketch_renderer.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -22,17 +23,21 @@ bool TakeSketchPictures(CUniverse& scene, int32_t width, int32_t height, CSketch
     const Restoring size(scene.pictureSize, PictureSize{width, height, true});
     const Restoring output(gOffscreenOutput, true);
     const Restoring pass(scene.sketchPass, true);
-    const auto draw = [&](int style) {
-        const Restoring shown(scene.displayStyle, style);
+    const auto draw = [&] {
         scene.InvalidateAllForDisplay();
         buffer.BeginDrawing();
         scene.Notify(cmdEvaluateRedraw);
         buffer.EndDrawing();
     };
     const Restoring paper(scene.paperTexture, -1);  // it lies under the strokes, which would trace its grain
-    draw(scene.displayStyle);
+    draw();
     sketch.SetSourceImage(picture);
 
+    const auto drawAllAs = [&](int style) {
+        const Restoring shown(scene.displayStyle, style);
+        const Restoring all(gHasOneStyle, true);
+        draw();
+    };
     constexpr RGBColor kBlack = {}, kWhite = {0xFFFF, 0xFFFF, 0xFFFF};
     const Restoring shadows(gGroundShadows, false);
     const Restoring backdrop(scene.display.bgPicOn, false);
@@ -42,7 +47,7 @@ bool TakeSketchPictures(CUniverse& scene, int32_t width, int32_t height, CSketch
         // White that fades with the distance: an arm stands out against the body behind it.
         const Restoring foreground(gForegroundColor, kWhite);
         const Restoring fading(gDepthCue, true);
-        draw(kSilhouette);
+        drawAllAs(kSilhouette);
         sketch.SetEdgeSourceImage(picture);
     }
 
@@ -50,14 +55,14 @@ bool TakeSketchPictures(CUniverse& scene, int32_t width, int32_t height, CSketch
     const int32_t count = std::min(scene.lights.GetCount(), kMostLights);
     for (int32_t i = 0; i < std::max(count, 1); ++i) {
         scene.sketchLight = i < count ? scene.lights.GetAt(i + 1) : nullptr;  // none: by how surfaces face the eye
-        draw(kSketchLightPass);
+        drawAllAs(kSketchLightPass);
         sketch.AddLightImage(picture);
     }
     scene.sketchLight = nullptr;
 
     const Restoring collecting(scene.collectOutlines, true);
     scene.outlines.clear();
-    draw(kShaded);
+    drawAllAs(kShaded);
     sketch.outlines = std::exchange(scene.outlines, {});
     scene.InvalidateAllForDisplay();
     return true;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "tavex/base/vlcore/PublicAPI/blitter.h"
 #include "tavex/render/context/testing/picture.h"
 #include "tavex/render/sketch/sketch_images.h"
 
@@ -79,6 +80,12 @@ TEST(SketchRenderer, DrawsDarkSurfacesDarkerAlongTheirDirection) {
     dark.sketch.parms.overBlack = true;
     TestPicture onBlack = dark.Drawn();
     EXPECT_GT(Ink(onBlack, 0, 0, 25), 0.99f);
+    TVLImage paper(8, 8, 32, true, VLImageMemory::Plain);
+    TVLBlitter().FillRect(paper.PixelMap(), nullptr, 0xFFF0F0F0);
+    dark.sketch.SetBackgroundPicture(&paper);
+    TestPicture onBlackPaper = dark.Drawn();
+    EXPECT_GT(Ink(onBlackPaper, 0, 0, 25), 0.9f);
+    dark.sketch.SetBackgroundPicture(nullptr);
     mid.sketch.parms.overBlack = true;
     TestPicture lighter = mid.Drawn();
     EXPECT_LT(Ink(lighter, 40, 40, 40), Ink(onBlack, 40, 40, 40)) << "no negative of the scene";

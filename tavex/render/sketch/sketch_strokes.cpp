@@ -191,8 +191,10 @@ void CSketchRenderer::ClearPaper(TVLStrokeContext& context) {
     context.SetPaperColor({white, white, white});
     context.ClearRect();
     if (!paper) return;
-    TVLBlitter blitter;  // without alpha, or background strokes would stay behind the paper
-    blitter.pixelCallback = [](uint32_t source, uint32_t) { return source & ~kOpaque; };
+    // Without alpha, or background strokes would stay behind the paper. White strokes need a dark one.
+    TVLBlitter blitter;
+    blitter.pixelCallback = parms.overBlack ? [](uint32_t source, uint32_t) { return ~source & ~kOpaque; }
+                                            : [](uint32_t source, uint32_t) { return source & ~kOpaque; };
     TileImageIntoRect(output, paper->PixelMap(), output.Bounds(), 0, 0, blitter);
 }
 

@@ -19,6 +19,7 @@
 #include "macshim/toolbox_types.h"
 #include "tavex/base/math_types.h"
 #include "tavex/base/pointer_list.h"
+#include "tavex/scene/actor/place_under.h"
 #include "tavex/scene/geometry/display_mesh.h"
 #include "tavex/scene/geometry/mesh.h"
 #include "tavex/scene/geometry/mesh_measures.h"
@@ -113,6 +114,14 @@ struct RotationChannels {
 // Changes a name that is taken already. Without one, numbers are added until the name is unique.
 using RenameFunction = void (*)(actor* who, std::string& candidate);
 
+// What comes with another parent.
+struct ParentChange {
+    bool keepsPlace = false;   // the actor stays where it is, at every key
+    bool takesJoint = false;   // a prop takes over the joint of the body part
+    bool joinsFigure = false;  // it moves into the parent's figure
+    RenameFunction rename = nullptr;
+};
+
 class actor : public CSceneElement {
   public:
     static constexpr int kMaxWelds = 8;
@@ -201,6 +210,11 @@ class actor : public CSceneElement {
     void UpdateDownFrom(const actor& top);
     // How far the parent's deformers and scales move the point that the actor hangs on.
     Vector3 ParentDisplacement() const;
+    // From where the actor counts its place on its parent, or would on another one. Null is the scene.
+    CarrierPlace CarriedBy(const actor* carrier) const;
+    Matrix4 ParentFrame() const { return isRigid || !parent ? CarriedBy(parent).world : parent->worldMatrix; }
+    // Whether it keeps its shape there, however long or flat that carrier is.
+    bool IsRigidOn(const actor* carrier) const;
 
     bool IsChangedForDisplay() const { return changedForDisplay; }
     void SetChangedForDisplay(bool on);
@@ -242,10 +256,7 @@ class actor : public CSceneElement {
     // Compares the internal name without its ":n" suffix.
     bool HasBaseName(std::string_view name) const;
 
-    // keepWorld: the actor stays where it is, at every key. adoptJointSetup: a prop takes over the joint of the body
-    // part. rehome: it moves into the parent's figure.
-    void SetParent(actor* newParent, bool keepWorld = false, bool adoptJointSetup = false, bool rehome = false,
-                   RenameFunction rename = nullptr);
+    void SetParent(actor* newParent, const ParentChange& change = {});
     void SetParentByName(std::string_view name);
     void MoveIntoParentFigure(RenameFunction rename);
     int AdoptJointSetup(actor* source);  // -1 when nothing could be taken over
@@ -489,6 +500,9 @@ class actor : public CSceneElement {
     ObjectRef<actor> parent;
     ObjectRef<class figure> figure;  // null for the scene's own actors
     std::vector<ObjectRef<actor>> notifyTargets;
+    // What it hangs on doesn't stretch it, as it did when older scenes were made: a camera, or a part of a figure that
+    // something else than its body carries.
+    bool isRigid = false;
 
     ObjectRef<CChannel> currentChannel;
     ObjectRef<pointAtParm> pointAtChannel;
@@ -567,8 +581,10 @@ class actor : public CSceneElement {
     float stepAngle = 0, angleSum = 0;  // radians
     Matrix4 bendMatrix;
 
-    // Inverse kinematics: which parent the actor has while a chain drives it, and while none does.
+    // Inverse kinematics: which parent the actor has while a chain drives it, and while none does. New figures stand on
+    // feet that are held so: the `parent` of a foot is the body there, not the shin.
     ObjectRef<actor> inkyParent, nonInkyParent;
+    actor* AnatomicalParent() const { return IsChainGoal() && nonInkyParent ? nonInkyParent : parent; }
     ObjectRef<inkyChain> linkOfChain, goalOfChain;
     int32_t ikFlags = 0;  // 1 = is the goal of a chain
 
@@ -583,9 +599,10 @@ class actor : public CSceneElement {
     double childMass = 0;
     Vector3 childMassCentre = {};
 
-    // A turn in the world, made by the rotate channels; and a way, by the translate channels.
+    // A turn in the world, made by the rotate channels; and a way, by the translate channels, which take that much.
     void TurnInWorld(const Matrix4& turn, bool keyNow);
     void MoveInWorld(const Vector3& way);
+    Vector3 DialsForWay(const Vector3& way) const;
 
   protected:
     void TakeJointPoints(const JointPoints& points);
@@ -624,7 +641,7 @@ class actor : public CSceneElement {
     void SetInterpolation(int fromFrame, int toFrame, int kind);
     float PointingShare() const;
     void AimAt(actor& target, float share);
-    void KeepWorldUnder(actor* newParent);
+    void KeepWorldUnder(actor* newParent, bool isRigidThere);
     void MakeGeometryOwn();  // a copy when others share it
     GeomMesh* LoadAlternate(const AlternateGeomRecord& alternate);
     void RebuildSeams();

@@ -57,9 +57,10 @@ void actor::AccumulateSubtreeMass() {
 }
 
 void actor::TurnInWorld(const Matrix4& turn, bool keyNow) {
+    const Matrix4 frame = ParentFrame();
     Matrix4 local = turn, inverse;
-    if (parent && MatrixInvert(parent->worldMatrix, inverse)) {
-        MatrixMultiplyAffine(parent->worldMatrix, turn, local);
+    if (MatrixInvert(frame, inverse)) {
+        MatrixMultiplyAffine(frame, turn, local);
         MatrixMultiplyAffine(local, inverse, local);
     }
     ApplyRotationMatrix(local, keyNow, false);

@@ -85,12 +85,17 @@ bool IsDrawnOnScreen(const CUniverse* scene) {
     return gOverlayDraw || gCustomRendered || !gCurrentRenderContext;
 }
 
+bool gPicturesEntry = false, gHasOneStyle = false;
+
+bool ShowsAids() {
+    return !gCustomRendered && !gOffscreenOutput && !gPrinting;
+}
+
 bool actor::IsDrawnInPass() const {
-    if (!scene || !(scene->collectOutlines || scene->sketchPass)) return true;
-    for (const ObjectTypeCode helper :
-         {kLightType, kAnyZoneProp, kAnyCurveProp, kBasePropType, kAnyDeformerProp, kMatSphereType})
-        if (IsKindOf(helper)) return false;
-    return true;
+    if (ShowsAids() || gPicturesEntry) return true;
+    return std::ranges::none_of(
+        std::array{kLightType, kAnyZoneProp, kAnyCurveProp, kBasePropType, kAnyDeformerProp, kMatSphereType},
+        [this](ObjectTypeCode aid) { return IsKindOf(aid); });
 }
 
 bool actor::LiesOnGround() const {
@@ -121,7 +126,7 @@ bool actor::CanKeepDisplayGeometry() const {
 
 void actor::UpdateDisplayGeometry(const Matrix4& view) {
     if (!gHoldJointPoints) worldOrigin = MatrixTransformPoint(origin, displayMatrix);
-    if (!geometry || !displayMesh || !IsDrawnInPass() || CanKeepDisplayGeometry()) return;
+    if (!geometry || !displayMesh || CanKeepDisplayGeometry()) return;
     PlaceMesh(geometry, displayMesh.get(), DrawMatrix(), view);
     if (!gOverlayDraw && IsBendingOn()) FollowSeams(!gCustomRendered && IsIn(kNeedsNormals, DisplayMode()));
     UpdateScreenPlace(view);
@@ -129,7 +134,7 @@ void actor::UpdateDisplayGeometry(const Matrix4& view) {
 
 void actor::UpdateAltDisplayGeometry(const Matrix4& view) {
     if (!gHoldJointPoints && !gAnimationPlaying) worldOrigin = MatrixTransformPoint(origin, displayMatrix);
-    if (!altGeometry || !altDisplayMesh || !IsDrawnInPass()) return;
+    if (!altGeometry || !altDisplayMesh) return;
     PlaceMesh(altGeometry.get(), altDisplayMesh.get(), displayMatrix, view);
     UpdateScreenPlace(view);
 }
@@ -223,7 +228,7 @@ void actor::UpdateScreenBox(const Matrix4& matrix) {
 void actor::ScreenDepthRange(const Matrix4& view, float* least, float* greatest) {
     *least = 100000;
     *greatest = -100000;
-    if (HasFlag(kActorOff)) return;
+    if (HasFlag(kActorOff) || !IsDrawnInPass()) return;
     const ShownMesh shown = MeshInView();
     if (!shown.mesh || !shown.display) return;
     UpdateMeshInView(view);

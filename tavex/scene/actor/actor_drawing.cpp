@@ -34,7 +34,7 @@ bool DrawsShadowsOnly(const CUniverse* scene) {
 }  // namespace
 
 int actor::Draw(const Matrix4& view) {
-    if (HasFlag(kActorOff) && !figure) return 0;
+    if ((HasFlag(kActorOff) && !figure) || !IsDrawnInPass()) return 0;
     if (gCustomRendered || (scene && scene->rebuildAll)) SetChangedForDisplay(true);
     bool isUpToDate = scene && scene->drawingStage == CUniverse::DrawingStage::Bodies;
     if (IsGoalOutOfReach() && !DrawsShadowsOnly(scene)) {
@@ -89,7 +89,7 @@ int actor::DrawGhost(const Matrix4& view) {
 
 // While the group editor shows one object alone, with the lights on it.
 static bool IsLeftOut(const actor& object) {
-    return object.scene && object.scene->group.Hides(&object) && !object.IsKindOf(kLightType) &&
+    return ShowsAids() && object.scene && object.scene->group.Hides(&object) && !object.IsKindOf(kLightType) &&
            !object.IsKindOf(kCameraType) && !object.IsKindOf(kMatSphereType);
 }
 
@@ -102,8 +102,7 @@ int actor::DrawGeometry() {
     if (!shown.display || shown.display->numbEdges == 0) return 0;
 
     if (DrawsShadowsOnly(scene)) return DrawMesh(shown.mesh, shown.display, true), 0;
-    const bool isForEditing = !gOverlayDraw && !gCustomRendered && !gPrinting && !gOffscreenOutput;
-    if (isForEditing && scene && scene->drawingState == 1) {
+    if (!gOverlayDraw && ShowsAids() && scene && scene->drawingState == 1) {
         if (showOrigin || showCentreMarker) DrawMesh(markerGeometry.get(), originMarkerMesh.get(), false);
         if (showEndMarker) DrawMesh(markerGeometry.get(), endMarkerMesh.get(), false);
     }
@@ -111,7 +110,7 @@ int actor::DrawGeometry() {
     if (!gAnimationPlaying && !gOverlayDraw) SetChangedForDisplay(false);
     if (gMemoryFailed) return -2;
 
-    if (dynamicsLock && gCurrentTool == kLockTool && !gOverlayDraw && !gPrinting && !gOffscreenOutput) {
+    if (dynamicsLock && gCurrentTool == kLockTool && !gOverlayDraw && ShowsAids()) {
         if (gCurrentRenderContext)
             gLockMarkers.push_back({screenCentre.x, screenCentre.y, 0});
         else if (!gShadowPixMapActive)

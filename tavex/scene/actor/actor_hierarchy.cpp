@@ -1,6 +1,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/zone_channel.h"
@@ -57,45 +58,47 @@ bool actor::HasBaseName(std::string_view name) const {
     return NamesMatchIgnoringSuffix(internalName, name);
 }
 
-void actor::SetParent(actor* newParent, bool keepWorld, bool adoptJointSetup, bool rehome, RenameFunction rename) {
+void actor::SetParent(actor* newParent, const ParentChange& change) {
     const bool staysInPlace = internalName == "UNIVERSE" || (parent && internalName == "GROUND");
     if (newParent && (staysInPlace || Carries(*this, newParent))) return;
     if (scene && newParent != parent) scene->Notify(cmdSceneChanged);
-    if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
 
     // They were made for the old parent's mesh. Where there is no joint, they rest.
     if (IsKindOf(kAnyProp) && newParent && newParent->IsKindOf(kBodyPartType)) {
         while (CChannel* zone = FindChannelOfKind(kAnyZoneChannel)) ChannelRemoved(zone);
     }
 
-    const bool isLimb = keepWorld && typeCode == kBodyPartType;
+    const bool isLimb = change.keepsPlace && typeCode == kBodyPartType;
     const Vector3 sizeOfOldHolder = isLimb ? SizeOfHolder(*this) : Vector3{1, 1, 1};
-    if (keepWorld) KeepWorldUnder(newParent);
-    if (auto* view = keepWorld ? dynamic_cast<camera*>(this) : nullptr) {
+    const bool isRigidThere = IsRigidOn(newParent);
+    if (change.keepsPlace) KeepWorldUnder(newParent, isRigidThere);
+    if (isLimb) isRigid = isRigidThere;
+    if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
+    if (auto* view = change.keepsPlace ? dynamic_cast<camera*>(this) : nullptr) {
         view->target = PartToFollow(*view, newParent);
         view->isRigid |= newParent != parent;
     }
-    const bool isHungAnew = keepWorld && typeCode == kPropType && parent != newParent;
+    const bool isHungAnew = change.keepsPlace && typeCode == kPropType && parent != newParent;
     if (parent != newParent || (parent && !parent->children.Contains(this))) {
         if (parent) parent->children.Remove(this);
         parent = newParent;
         if (parent) parent->children.Append(this);
     }
-    if (keepWorld && scene) scene->UpdateAll();
+    if (change.keepsPlace && scene) scene->UpdateAll();
     if (isHungAnew) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
     if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
 
-    if (rehome) {
+    if (change.joinsFigure) {
         const bool takesFigureAlong =
             figure && figure->root == this && newParent && newParent->figure && newParent->figure != figure;
-        MoveIntoParentFigure(rename);
+        MoveIntoParentFigure(change.rename);
         if (scene) {
             if (takesFigureAlong) SortFiguresByParents(scene->figures);
             scene->sceneFlags |= kNamesChanged;
         }
     }
-    if (adoptJointSetup) AdoptJointSetup(parent);
-    if (keepWorld && scene) scene->Notify(cmdEvaluateRedraw);
+    if (change.takesJoint) AdoptJointSetup(parent);
+    if (change.keepsPlace && scene) scene->Notify(cmdEvaluateRedraw);
 }
 
 void actor::SetParentByName(std::string_view name) {
@@ -203,8 +206,7 @@ void actor::SetLocked(bool lock) {
 int actor::DisplayMode(bool forDrawing) const {
     if (!scene) return displayMode == kUseParent ? int(kWireframe) : displayMode;
     if (!forDrawing && scene->drawingState != 1) return kSilhouette;
-    if (scene->displayStyle >= kSketchLightPass && scene->displayStyle <= kSketchTexturePass)
-        return scene->displayStyle;
+    if (gHasOneStyle) return scene->displayStyle;
     if (displayMode != kUseParent) return displayMode;
     return figure ? figure->EffectiveDisplayMode() : scene->displayStyle;
 }

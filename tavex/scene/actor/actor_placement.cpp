@@ -22,87 +22,16 @@
 
 namespace {
 
-using Axes = std::array<Vector3, 3>;  // where the three axes of an actor point, as long as they are
-
-Axes AxesOf(const Matrix4& matrix) {
-    return {Vector3{matrix[0], matrix[1], matrix[2]},
-            {matrix[4], matrix[5], matrix[6]},
-            {matrix[8], matrix[9], matrix[10]}};
-}
-
-// The turned axes along which a matrix stretches, as near to the present ones as there are. In degrees.
-Vector3 AxesOfStretch(const Matrix4& matrix) {
-    Matrix4 turn;
-    Axes axes = AxesOf(turn), stretched = AxesOf(matrix);
-    constexpr int kRounds = 10;  // each pair is set upright in its plane, which tips the others a little again
-    for (int round = 0; round < kRounds; ++round) {
-        for (const auto& [a, b] : {std::pair(0, 1), std::pair(1, 2), std::pair(2, 0)}) {
-            const float lean = 2 * Dot(stretched[a], stretched[b]);
-            const float longer = Dot(stretched[a], stretched[a]) - Dot(stretched[b], stretched[b]);
-            if (lean == 0) continue;
-            const float angle = std::atan(lean / longer) / 2;
-            for (Axes* each : {&axes, &stretched}) {
-                const Vector3 first = (*each)[a], second = (*each)[b];
-                (*each)[a] = first * std::cos(angle) + second * std::sin(angle);
-                (*each)[b] = second * std::cos(angle) - first * std::sin(angle);
-            }
-        }
-    }
-    for (int axis = 0; axis < 3; ++axis)
-        for (int k = 0; k < 3; ++k) turn[4 * axis + k] = axes[axis][k];
-    Vector3 degrees;
-    MatrixToAnglesDirect(turn, degrees, {0, 1, 2});
-    return degrees;
-}
-
-bool AreSkewed(const Axes& axes) {
-    constexpr float kRightAngle = 1e-3f;
-    const auto leans = [&](int a, int b) {
-        return std::abs(Dot(axes[a], axes[b])) > kRightAngle * Length(axes[a]) * Length(axes[b]);
-    };
-    return leans(0, 1) || leans(1, 2) || leans(2, 0);
-}
-
-// A turn that is none yet: the first axis keeps its direction, the second comes as near to its own as it can.
-Axes UprightFrom(const Axes& axes, int first, int second) {
-    Axes turn;
-    turn[first] = Normalized(axes[first]);
-    turn[second] = Normalized(axes[second] - turn[first] * Dot(turn[first], axes[second]));
-    const Vector3 across = Cross(turn[first], turn[second]);
-    turn[3 - first - second] = second == (first + 1) % 3 ? across : -across;
-    return turn;
-}
-
-// Of these turns the one after which the axes point most nearly where they did in the world. They count by their
-// weights.
-Axes NearestTurn(const Axes& axes, const Matrix4& toWorld, const Vector3& weights) {
-    const auto inWorld = [&](const Vector3& axis) { return Normalized(MatrixTransformDirection(axis, toWorld)); };
-    Axes nearest = axes;
-    float least = std::numeric_limits<float>::max();
-    for (int first = 0; first < 3; ++first) {
-        for (const int second : {(first + 1) % 3, (first + 2) % 3}) {
-            const Axes turn = UprightFrom(axes, first, second);
-            float error = 0;
-            for (int axis = 0; axis < 3; ++axis)
-                error += weights[axis] * (1 - Dot(inWorld(turn[axis]), inWorld(axes[axis])));
-            if (error < least) least = error, nearest = turn;
-        }
-    }
-    return nearest;
-}
-
 // Under a parent that is stretched across an actor its dials hold its place only along the axes of that stretch. The
 // joints of a body part lie in its own axes: these stay.
 Vector3 OrientationUnder(const Matrix4& parentWorld, actor& object) {
     if (object.IsKindOf(kLightType)) return {};  // only the way that it shines counts
-    Matrix4 fromWorld;
-    if (object.FindChannelOfKind(kAnyZoneChannel) || !MatrixInvert(parentWorld, fromWorld)) return object.orientation;
-    const Matrix4 place = AffineProduct(object.worldMatrix, fromWorld);
-    const bool wasStretched = AreSkewed(AxesOf(object.localMatrix)), isStretched = AreSkewed(AxesOf(place));
-    if (!isStretched) return wasStretched ? Vector3{} : object.orientation;
-    const Matrix4 inOwnAxes =
-        AffineProduct(AffineProduct(object.inverseOrientationMatrix, place), object.orientationMatrix);
-    return AreSkewed(AxesOf(inOwnAxes)) ? AxesOfStretch(place) : object.orientation;
+    if (object.FindChannelOfKind(kAnyZoneChannel)) return object.orientation;
+    const Matrix4& place = object.displayMatrix;
+    const bool wasTurnedForThat = !AreHeld({}, object.localMatrix, {}), needsNone = AreHeld(parentWorld, place, {});
+    const bool isHeld = AreHeld(parentWorld, place, {object.orientationMatrix, object.inverseOrientationMatrix});
+    if (isHeld && !(needsNone && wasTurnedForThat)) return object.orientation;
+    return needsNone ? Vector3{} : AxesThatHold(parentWorld, place);
 }
 
 // Whether one has moved for the other between the first frame and the current one. Null is the scene.
@@ -136,7 +65,7 @@ bool actor::ForEachChannel32() {
 
 // At every frame where one channel has a key all of them get one, first with their present values: then changing one
 // frame leaves the others alone.
-void actor::KeepWorldUnder(actor* newParent) {
+void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
     const WornStays worn(*this);
     Unlocked values;
     values.Add(*this);
@@ -152,10 +81,12 @@ void actor::KeepWorldUnder(actor* newParent) {
     const auto reexpress = [&] {
         const Matrix4 identity;
         if (!view) {
-            if (!axes) axes = OrientationUnder(newParent ? newParent->worldMatrix : identity, *this);
+            CarrierPlace there;
+            if (newParent) there = {newParent->worldMatrix, newParent->scaleMatrix};
+            if (isRigidThere) there = Upright(there);
+            if (!axes) axes = OrientationUnder(there.world, *this);
             turnAxes(*axes);
-            return ReexpressUnderParent(newParent ? newParent->worldMatrix : identity,
-                                        newParent ? newParent->scaleMatrix : identity, isResized);
+            return ReexpressUnderParent(there.world, there.joints, isResized);
         }
         const Restoring target(view->target, followed);
         ReexpressUnderParent(newParent && !followed ? view->FrameUnder(*newParent) : identity, identity, isResized);
@@ -191,31 +122,13 @@ void actor::KeepWorldUnder(actor* newParent) {
 }
 
 void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& parentScale, bool setScale) {
-    Matrix4 fromWorld, place, scaled;
-    MatrixInvert(parentWorld, fromWorld);
-    MatrixMultiplyAffine(worldMatrix, fromWorld, place);
-    MatrixMultiplyAffine(scaleMatrix, place, scaled);
     const auto set = [&](int id, float value) {
         if (CChannel* channel = FindChannelById(id)) channel->SetValue(value);
     };
-    Matrix4 turn = WithoutOrientation(place);
-    Vector3 scale = MatrixGetScale(WithoutOrientation(scaled));
-
-    // The dials would still have to hold a skew when the actor turns from key to key, or is a body part. Only that is
-    // given up: each axis stays as long as it is in the world.
-    if (const Axes axes = AxesOf(turn); AreSkewed(axes)) {
-        const Matrix4 toWorld =
-            flags & kActorOriented ? AffineProduct(inverseOrientationMatrix, parentWorld) : parentWorld;
-        const auto lengthInWorld = [&](const Vector3& axis) { return Length(MatrixTransformDirection(axis, toWorld)); };
-        const Vector3 present = MatrixGetScale(WithoutOrientation(AffineProduct(scaleMatrix, localMatrix)));
-        const bool looksAlongZ = IsKindOf(kLightType) || IsKindOf(kCameraType);
-        const Axes before = AxesOf(WithoutOrientation(scaled));
-        const Axes after = looksAlongZ ? UprightFrom(axes, 2, 1) : NearestTurn(axes, toWorld, present);
-        for (int axis = 0; axis < 3; ++axis) {
-            scale[axis] = lengthInWorld(before[axis]) / std::max(lengthInWorld(after[axis]), 1e-6f);
-            for (int k = 0; k < 3; ++k) turn[4 * axis + k] = after[axis][k];
-        }
-    }
+    const bool looksAlongZ = IsKindOf(kLightType) || IsKindOf(kCameraType);
+    const auto [turn, scale] =
+        PlaceUnder(parentWorld, AffineProduct(scaleMatrix, worldMatrix), {orientationMatrix, inverseOrientationMatrix},
+                   looksAlongZ ? Keeps::Sight : Keeps::Shape);
     if (setScale) {
         float common = 1;  // of the axes that have no dial of their own, as with waves
         for (int axis = 0; axis < 3; ++axis)
@@ -225,13 +138,12 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
     }
     const Vector3 joint = JointInWorld();
     SetRotationFromMatrix(turn);
-    for (int axis = 0; axis < 3; ++axis) set(kTranslateXId + axis, place[12 + axis]);
 
     // What the rotation about the joint has moved it by goes back into the translation.
     UpdateTransforms();
-    Matrix4 fromScale;
-    MatrixInvert(parentScale, fromScale);
-    const Vector3 wanted = MatrixTransformPoint(MatrixTransformPoint(joint, fromWorld), fromScale);
+    Matrix4 fromWorld;
+    MatrixInvert(AffineProduct(parentScale, parentWorld), fromWorld);
+    const Vector3 wanted = MatrixTransformPoint(joint, fromWorld);
     const Vector3 error = TranslationFor(MatrixTransformPoint(origin, GetLocalMatrix()) - wanted);
     for (int axis = 0; axis < 3; ++axis)
         if (CChannel* channel = FindChannelById(kTranslateXId + axis))
@@ -241,13 +153,19 @@ void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& pare
 Vector3 actor::JointInWorld() {
     if (IsKindOf(kCameraType)) return MatrixTransformPoint(origin, worldMatrix);
     const Vector3 joint = MatrixTransformPoint(origin, GetLocalMatrix());
-    return parent ? MatrixTransformPoint(MatrixTransformPoint(joint, parent->scaleMatrix), parent->worldMatrix) : joint;
+    const CarrierPlace carrier = CarriedBy(parent);
+    return MatrixTransformPoint(MatrixTransformPoint(joint, carrier.joints), carrier.world);
+}
+
+Vector3 actor::DialsForWay(const Vector3& way) const {
+    const CarrierPlace carrier = CarriedBy(parent);
+    Matrix4 fromWorld;
+    if (!MatrixInvert(AffineProduct(carrier.joints, carrier.world), fromWorld)) return {};
+    return TranslationFor(MatrixTransformDirection(way, fromWorld));
 }
 
 void actor::MoveInWorld(const Vector3& way) {
-    Matrix4 fromWorld;
-    if (parent && !MatrixInvert(AffineProduct(parent->scaleMatrix, parent->worldMatrix), fromWorld)) return;
-    const Vector3 move = TranslationFor(MatrixTransformDirection(way, fromWorld));
+    const Vector3 move = DialsForWay(way);
     for (int axis = 0; axis < 3; ++axis)
         if (CChannel* channel = FindChannelById(kTranslateXId + axis))
             channel->SetValue(channel->GetValue() + move[axis]);

@@ -218,7 +218,7 @@ TEST(ActorHierarchy, KeepsItsPlaceAtEveryKeyUnderANewParent) {
     }
     goTo(7);
     const Matrix4 seen = hat->displayMatrix;
-    hat->SetParent(head, true);
+    hat->SetParent(head, {.keepsPlace = true});
     EXPECT_EQ(time.CurrentFrame(), 7);
     goTo(7);
     for (int k = 0; k < 16; ++k) EXPECT_NEAR(hat->displayMatrix[k], seen[k], 1e-4) << "it jumps away";
@@ -240,7 +240,7 @@ TEST(ActorHierarchy, WhatIsNotAnimatedStaysWhereItIsSeen) {
     }
     test.scene.UpdateAll();
     const Matrix4 seen = hat->displayMatrix;
-    hat->SetParent(test.root, true);
+    hat->SetParent(test.root, {.keepsPlace = true});
     test.scene.UpdateAll();
     for (int k = 0; k < 16; ++k) EXPECT_NEAR(hat->displayMatrix[k], seen[k], 1e-4);
 }
@@ -255,7 +255,7 @@ TEST(ActorHierarchy, DoesNotSpinUnderAParentThatTurns) {
         Set(hat, kRotateZId, 0);
         Set(test.Part("chest"), kRotateZId, 15.0f * frame);
     }
-    hat->SetParent(head, true);
+    hat->SetParent(head, {.keepsPlace = true});
     time.SetCurrentFrame(20, false, false);
     EXPECT_NEAR(hat->FindChannelById(kRotateZId)->GetValue(), -300, 0.1f);
 }
@@ -278,7 +278,7 @@ TEST(ActorHierarchy, KeepsItsPlaceWhateverTheJoints) {
             test.scene.UpdateAll();
             const Matrix4 before = hat->displayMatrix;
             for (actor* parent : {head, test.root}) {
-                hat->SetParent(parent, true);
+                hat->SetParent(parent, {.keepsPlace = true});
                 for (int k = 0; k < 16; ++k)
                     EXPECT_NEAR(hat->displayMatrix[k], before[k], 1e-3) << isOriented << scale << " " << k;
             }
@@ -309,14 +309,14 @@ TEST(ActorHierarchy, KeepsItsPlaceUnderAStretchedParent) {
     const auto expectPlace = [&](const Matrix4& place) {
         for (size_t k = 0; k < 16; ++k) EXPECT_NEAR(cone->displayMatrix[k], place[k], 1e-3f) << k;
     };
-    cone->SetParent(rod, true);
+    cone->SetParent(rod, {.keepsPlace = true});
     expectPlace(before[0]);
     time.SetCurrentFrame(kLater, false, false);
     test.scene.UpdateAll();
     const Vector3 scale = MatrixGetScale(cone->displayMatrix);
     for (const int axis : {0, 1, 2}) EXPECT_NEAR(scale[axis], 1, 0.1f);
     time.SetCurrentFrame(0, false, false);
-    cone->SetParent(test.root, true);
+    cone->SetParent(test.root, {.keepsPlace = true});
     expectPlace(before[0]);
     EXPECT_EQ(cone->orientation, Vector3{});
     EXPECT_NEAR(cone->FindChannelById(kRotateZId)->GetValue(), -60, 0.1f);
@@ -338,11 +338,11 @@ TEST(ActorHierarchy, RefusesCyclesAndKeepsTheRoot) {
 TEST(ActorHierarchy, MovesIntoTheFigureOfItsParent) {
     SmallFigure test;
     actor* ring = test.NewActor("ring", test.root, kPropType);
-    ring->SetParent(test.Part("lHand"), false, false, true);
+    ring->SetParent(test.Part("lHand"), {.joinsFigure = true});
     EXPECT_EQ(ring->figure, test.body);
     EXPECT_EQ(ring->internalName, "ring:1");
     EXPECT_FALSE(test.scene.actors.Contains(ring));
-    ring->SetParent(test.root, false, false, true);
+    ring->SetParent(test.root, {.joinsFigure = true});
     EXPECT_EQ(ring->figure, nullptr);
     EXPECT_EQ(ring->internalName, "ring");
     EXPECT_TRUE(test.scene.actors.Contains(ring));

@@ -157,7 +157,7 @@ TEST(ActorShapes, APropTakesOverTheJointsOfABodyPart) {
     CChannel* forHand = arm->FindChannelOfKind(kAnyZoneChannel);
     arm->channels.MoveTo(forHand, arm->channels.GetCount());  // files have them in any order
 
-    sleeve->SetParent(arm, true, true, true);
+    sleeve->SetParent(arm, {.keepsPlace = true, .takesJoint = true, .joinsFigure = true});
     EXPECT_EQ(sleeve->origin, arm->origin);
     test.scene.UpdateAll();
     TestPicture sheet(kWidth * 2, kHeight);

@@ -93,8 +93,8 @@ TEST(Actor, LeavesNothingDangling) {
             CChannel* channel = a->channels.GetFirst();
             switch (std::rand() % 18) {
                 case 0: a->SetParent(b); break;
-                case 1: a->SetParent(b, true); break;
-                case 2: a->SetParent(b, false, false, true); break;
+                case 1: a->SetParent(b, {.keepsPlace = true}); break;
+                case 2: a->SetParent(b, {.joinsFigure = true}); break;
                 case 3: a->WeldTo(b); break;
                 case 4: a->SetConformTarget(a == b ? nullptr : b); break;
                 case 5: a->SetPointAtTarget(a == b ? nullptr : b); break;
@@ -119,7 +119,7 @@ TEST(Actor, LeavesNothingDangling) {
                 case 13:
                     if (std::rand() % 2) delete a;
                     break;
-                case 14: a->SetParent(b, true, true, true); break;
+                case 14: a->SetParent(b, {.keepsPlace = true, .takesJoint = true, .joinsFigure = true}); break;
                 case 15: a->savedVertices ? a->EndVertexEdit() : a->BeginVertexEdit(); break;
                 case 16: {
                     auto* joint = NewObject<CJointChannel>(kJointChannel);

@@ -10,6 +10,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -62,18 +63,37 @@ void actor::UpdateLocalMatrix() {
     scaleMatrix = AffineProduct(AffineProduct(orientationMatrix, scaleMatrix), inverseOrientationMatrix);
 }
 
+bool actor::IsRigidOn(const actor* carrier) const {
+    if (!carrier || typeCode != kBodyPartType || !IsOutsideBody(*this, *carrier)) return false;
+    return carrier == parent ? isRigid : IsStretched(carrier->worldMatrix);
+}
+
+CarrierPlace actor::CarriedBy(const actor* carrier) const {
+    if (!carrier) return {};
+    const CarrierPlace place = {carrier->worldMatrix, carrier->scaleMatrix};
+    return IsRigidOn(carrier) ? Upright(place) : place;
+}
+
 Vector3 actor::ParentDisplacement() const {
+    const auto moved = [this](Vector3 point) {
+        for (CChannel* channel : parent->channels) channel->Deform(&point, 1, parent->origin);
+        return MatrixTransformPoint(point, parent->scaleMatrix);
+    };
     const Vector3 pivot = translation + origin;
-    Vector3 moved = pivot;
-    for (CChannel* channel : parent->channels) channel->Deform(&moved, 1, parent->origin);
-    return MatrixTransformPoint(moved, parent->scaleMatrix) - pivot;
+    if (!isRigid || !IsRigidOn(parent)) return moved(pivot) - pivot;
+
+    Matrix4 toParent, back;
+    MatrixInvert(parent->worldMatrix, toParent);
+    toParent = AffineProduct(ParentFrame(), toParent);
+    MatrixInvert(toParent, back);
+    return MatrixTransformPoint(moved(MatrixTransformPoint(pivot, toParent)), back) - pivot;
 }
 
 void actor::UpdateWorldMatrix() {
     Matrix4 local = localMatrix;
     if (parent) {
         MoveBy(local, ParentDisplacement());
-        local = AffineProduct(local, parent->worldMatrix);
+        local = isRigid ? AffineProduct(local, ParentFrame()) : AffineProduct(local, parent->worldMatrix);
     }
     SetWorldMatrix(local);
     if (figure) figure->chainsDirty = true;

@@ -1,5 +1,6 @@
 // Seams between body parts: vertices that lie in the same place at rest stay together in every pose.
 
+#include "tavex/render/context/mesh_edges.h"
 #include "tavex/scene/actor/actor.h"
 
 namespace {
@@ -67,4 +68,16 @@ void actor::RebuildSeams() {
     RebuildWelds();
     for (actor* target : notifyTargets)
         if (target) target->RebuildWelds();
+    // What lay at the old seam may be an outline now: all that share one with a neighbour look for its edges again.
+    const auto forgetSeams = [](actor* neighbour) {
+        if (!neighbour) return;
+        neighbour->weldSeamsCounted = false;
+        for (actor* target : neighbour->notifyTargets)
+            if (target) target->weldSeamsCounted = false;
+        if (!neighbour->displayMesh) return;
+        TVLEdgeTable& table = *neighbour->displayMesh->edgeTable;
+        for (int i = 0; i < int(table.edges.Count()); ++i) table.edges[i].flags = 0;
+    };
+    for (int slot = 0; slot < weldCount; ++slot) forgetSeams(weldedActors[slot]);
+    for (actor* target : notifyTargets) forgetSeams(target);
 }

@@ -66,7 +66,7 @@ RotationChannels actor::RotationOrder() {
 
 std::array<Vector3, 3> actor::RotationAxes() {
     const RotationChannels rotations = RotationOrder();
-    Matrix4 toWorld = parent ? parent->worldMatrix : Matrix4{};
+    Matrix4 toWorld = ParentFrame();
     if (HasFlag(kActorOriented)) toWorld = AffineProduct(inverseOrientationMatrix, toWorld);
     std::array<Vector3, 3> axes;
     for (int place = 2; place >= 0; --place) {  // the last one turns those before it
@@ -173,7 +173,7 @@ void actor::Bend(float dx, float dy, float dz, float twist) {
 
     // In the parent's space.
     Matrix4 fromWorld;
-    if (parent) MatrixInvert(parent->worldMatrix, fromWorld);
+    MatrixInvert(ParentFrame(), fromWorld);
     const Vector3 view = Normalized(MatrixTransformDirection(cameraAxis, fromWorld));
     const Vector3 bone = Normalized(MatrixTransformDirection(handle - joint, fromWorld));
     const Vector3 pull = Normalized(MatrixTransformDirection(target - joint, fromWorld));
@@ -212,8 +212,9 @@ void actor::AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOr
     }
 
     // From here on in the parent's space.
+    const Matrix4 frame = ParentFrame();
     Matrix4 fromWorld;
-    if (parent) MatrixInvert(parent->worldMatrix, fromWorld);
+    MatrixInvert(frame, fromWorld);
     const Vector3 start = MatrixTransformPoint(newOrigin ? *newOrigin : worldOrigin, fromWorld);
     const Vector3 end = MatrixTransformPoint(newEnd ? *newEnd : worldEndPoint, fromWorld);
     const Vector3 side = MatrixTransformPoint(worldSidePoint, fromWorld);
@@ -242,7 +243,7 @@ void actor::AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOr
             MatrixTranslateBy(matrix, -from.x, -from.y, -from.z, matrix);
             matrix = AffineProduct(matrix, turn);
             MatrixTranslateBy(matrix, back.x, back.y, back.z, matrix);
-            if (parent) matrix = AffineProduct(matrix, parent->worldMatrix);
+            matrix = AffineProduct(matrix, frame);
         };
         align(worldMatrix);
         align(displayMatrix);
@@ -254,6 +255,14 @@ void actor::AlignToJoint(bool moveOrigin, bool setMatrices, const Vector3* newOr
         for (int axis = 0; axis < 3; ++axis)
             if (CChannel* channel = FindChannelById(kTranslateXId + axis)) channel->SetValue(shift[axis]);
     }
+    UpdateLocalMatrix();
+    UpdateWorldMatrix();
+
+    // A scaled part moves what hangs on it.
+    constexpr float kNear = 1e-5f;
+    const Vector3 missed = (newOrigin ? *newOrigin : worldOrigin) - MatrixTransformPoint(origin, worldMatrix);
+    if (!move || !(Length(missed) > kNear)) return;
+    MoveInWorld(missed);
     UpdateLocalMatrix();
     UpdateWorldMatrix();
 }

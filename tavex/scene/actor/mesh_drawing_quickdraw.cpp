@@ -170,7 +170,7 @@ class EdgePen {
 
 void actor::DrawEdges(GeomMesh* mesh, GeomDisplayMesh* display) {
     const bool isMarker = mesh == markerGeometry.get();
-    EdgePen pen(*this, isMarker || (gOverlayDraw && !gPrinting && !gOffscreenOutput));
+    EdgePen pen(*this, isMarker || (gOverlayDraw && ShowsAids()));
     pen.isBold = gOverlayDraw && !isMarker;
     if (isMarker)
         pen.SetColour(display == endMarkerMesh.get() ? kEndMarkerColour : kOriginMarkerColour);

@@ -129,7 +129,8 @@ class MeshPainter {
           pass(scene.drawingState),
           focal(eye.FocalFactor()),
           isMarker(&mesh == object.markerGeometry.get()),
-          showsGroup(scene.group.picked && (scene.group.owner == &object || !object.HasBaseName("GROUND"))),
+          showsGroup(ShowsAids() && scene.group.picked &&
+                     (scene.group.owner == &object || !object.HasBaseName("GROUND"))),
           style(object.DisplayMode()),
           look(&kStyles[style]),
           colour(Limited(ColourFloats(object.colour))) {}
@@ -459,8 +460,10 @@ class MeshPainter {
         if (seen.count == 0) return;
         TVLPrimitiveDrawer& drawer = *context.ActiveDrawerForMode();
         const Restoring culled(context.cullingOff, context.cullingOff || !context.ClipNear());
-        const bool usesTexCorners = context.DisplayMode() == kModeLitTexture && !usesReflections;
-        context.cornerTexCoordIndices = usesTexCorners ? seen.texCorners[0].data() : nullptr;
+        const bool isTextured = context.DisplayMode() == kModeLitTexture;
+        if (isTextured && usesReflections)
+            for (size_t i = 0; i < seen.count; ++i) seen.texCorners[i] = ReflectedCorners(seen.corners[i]);
+        context.cornerTexCoordIndices = isTextured ? seen.texCorners[0].data() : nullptr;
         drawer.faceNormals = isLitByFace ? seen.normals.data() : nullptr;
         drawer.DrawTriangles(seen.corners[0].data(), 3 * int(seen.count), shown);
         drawer.faceNormals = drawer.faceNormalCursor = nullptr;
@@ -532,11 +535,22 @@ class MeshPainter {
     void TakeTextureCoords() {
         if (std::exchange(hasReflectionsTaken, usesReflections) == usesReflections) return;
         if (!usesReflections) return SetUpTexture();
-        const Vector3 eyePoint = eye.EyePoint();
-        for (int i = int(reflections.size()); i < display.numbVerts; ++i)
-            reflections.push_back(ReflectionCoords(display.positions[i], display.vertexNormals[i], eyePoint));
+        if (reflections.empty()) {
+            const Vector3 eyePoint = eye.EyePoint();
+            for (int i = 0; i < display.numbVerts; ++i)
+                reflections.push_back(ReflectionCoords(display.positions[i], display.vertexNormals[i], eyePoint));
+            for (int i = 0; i < display.numbVerts; ++i) reflections.push_back({reflections[i].u + 1, reflections[i].v});
+        }
         context.SetTextureArray(&reflections[0].u, 2, int(reflections.size()));
         context.PrepareTextureCoords();
+    }
+
+    // The surrounding picture runs in a circle: a triangle across its ends takes a piece of the next round.
+    std::array<int, 3> ReflectedCorners(std::array<int, 3> corners) const {
+        const float right = std::max({reflections[corners[0]].u, reflections[corners[1]].u, reflections[corners[2]].u});
+        for (int& corner : corners)
+            if (reflections[corner].u < right - 0.5f) corner += display.numbVerts;
+        return corners;
     }
 
     // ---- Edges ----
@@ -637,7 +651,7 @@ bool IsDrawnAsLines(const actor& object) {
 }
 
 void actor::DrawMesh(GeomMesh* mesh, GeomDisplayMesh* display, bool full) {
-    if (!mesh || !display || !scene || !scene->currentCamera || !IsDrawnInPass()) return;
+    if (!mesh || !display || !scene || !scene->currentCamera) return;
     if (gShadowPass && !HasFlag(kActorCastsShadow)) return;
     if (!gCurrentRenderContext || gOverlayDraw || gCustomRendered) return DrawMeshWithoutContext(mesh, display, full);
     MeshPainter painter(*this, *mesh, *display);

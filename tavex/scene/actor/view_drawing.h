@@ -15,6 +15,13 @@ extern std::vector<Vector3> gLockMarkers;
 // The same signs for views without a render context, as a picture that the view plays and disposes of. Null: none.
 extern PicHandle gLockMarkerPicture;
 
+// Whether what helps to edit the scene is drawn: handles, marks, guides, names, the colours of groups. It is in no
+// picture that is kept, be it rendered, sketched, exported, printed, part of a movie or of the library.
+bool ShowsAids();
+extern bool gPicturesEntry;  // the library's picture of what is left in view, which may be a magnet
+
+extern bool gHasOneStyle;  // that of the scene counts, whatever styles figures and objects have of their own
+
 // Boxes are drawn in place of meshes.
 bool IsBoxMode();
 

@@ -192,6 +192,6 @@ void curveProp::BuildGeometry() {
 
 int curveProp::Draw(const Matrix4& view) {
     if (!geometry) BuildGeometry();
-    if (!geometry || IsHiddenHelper(scene)) return 0;
+    if (!geometry) return 0;
     return prop::Draw(view);
 }

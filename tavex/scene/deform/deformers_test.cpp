@@ -177,7 +177,7 @@ TEST_F(Deformers, WavesHaveTheShapeOfTheirDials) {
         << "a tube's own normals";
 
     const float size = wave->FindChannelById(kScaleId)->GetValue();
-    wave->SetParent(nullptr, true);
+    wave->SetParent(nullptr, {.keepsPlace = true});
     EXPECT_NEAR(wave->FindChannelById(kScaleId)->GetValue(), size, 1e-4f) << "it has one dial for all axes";
 }
 

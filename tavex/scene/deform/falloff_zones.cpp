@@ -54,6 +54,6 @@ void spheres2ZoneProp::BuildGeometry() {
 
 int spheres2ZoneProp::Draw(const Matrix4& view) {
     if (!geometry) BuildGeometry();
-    if (!geometry || IsHiddenHelper(scene)) return 0;
+    if (!geometry) return 0;
     return CZoneProp::Draw(view);
 }

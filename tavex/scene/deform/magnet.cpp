@@ -98,7 +98,7 @@ bool CDeformerProp::InvolvesActor() const {
 
 int CDeformerProp::Draw(const Matrix4& view) {
     if (!geometry) BuildGeometry();
-    if (!geometry || IsHiddenHelper(scene)) return 0;
+    if (!geometry) return 0;
     return prop::Draw(view);
 }
 

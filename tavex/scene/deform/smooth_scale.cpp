@@ -34,10 +34,19 @@ struct OwnScale {
         return isOriented ? MatrixTransformPoint(point, object.inverseOrientationMatrix) : point;
     }
 
+    void MultiplyBy(const Vector3& size) {
+        for (int axis = 0; axis < 3; ++axis) factors[axis] *= size[axis];
+    }
+
     const actor& object;
     bool isOriented;
     Vector3 factors;
 };
+
+Vector3 SizeWhereHeld(const actor& part) {
+    const actor* const held = HeldPartWith(part);
+    return held ? SizeOfHolder(*held) : Vector3{1, 1, 1};
+}
 
 Vector3 Blend(const Vector3& from, float share) {
     return {from.x + (1 - from.x) * share, from.y + (1 - from.y) * share, from.z + (1 - from.z) * share};
@@ -124,14 +133,15 @@ void CSmoothScaleChannel::Deform(Vector3* vertices, int count, const Vector3& or
     if (UpperPart() != weightedBy || (part != owner && PlaceInScaledPart() != weightedPlace))
         CalcWeights(owner->geometry);
 
-    const OwnScale own(*part);
-    OwnScale neighbour(*otherActor);
-    if (IsHeldFromOutside(*part) != IsHeldFromOutside(*otherActor)) {
-        const Vector3 size = SizeOfHolder(*otherActor), ownSize = SizeOfHolder(*part);
-        for (int axis = 0; axis < 3; ++axis) neighbour.factors[axis] *= size[axis] / ownSize[axis];
-    }
-    if (own.factors == Vector3{1, 1, 1} && neighbour.factors == Vector3{1, 1, 1}) return;
-    const Vector3 undone = {1 / own.factors.x, 1 / own.factors.y, 1 / own.factors.z};
+    // What holds a hand or foot may be small: the dials make up for that, and are no difference to the arm.
+    OwnScale own(*part), neighbour(*otherActor);
+    const Vector3 kWhole = {1, 1, 1}, size = SizeWhereHeld(*part), otherSize = SizeWhereHeld(*otherActor);
+    if (own.factors == kWhole && neighbour.factors == kWhole && size == otherSize) return;
+    own.MultiplyBy(size);
+    neighbour.MultiplyBy(otherSize);
+    const auto reciprocal = [](const Vector3& v) { return Vector3{1 / v.x, 1 / v.y, 1 / v.z}; };
+    const Vector3 undone = reciprocal(own.factors), back = reciprocal(size);
+    const bool isHeld = size != kWhole;
 
     // The scale of the upper one also moves the joint of the lower one.
     Vector3 shift;
@@ -146,8 +156,10 @@ void CSmoothScaleChannel::Deform(Vector3* vertices, int count, const Vector3& or
         const float weight = weights[i];
         if (weight == 1) continue;
         vertices[i] = own.Apply(vertices[i], Blend(undone, weight));
+        if (isHeld) vertices[i] = own.Apply(vertices[i], size);
         vertices[i] = neighbour.Apply(vertices[i], Blend(neighbour.factors, weight));
         vertices[i] += shift * (1 - weight);
+        if (isHeld) vertices[i] = own.Apply(vertices[i], back);
     }
 }
 

@@ -95,7 +95,7 @@ inkyChain* PartPull::Links() const {
 }
 
 actor& PartPull::Carrier() const {
-    return part->IsFreeMoving() ? *part->nonInkyParent : *part->parent;
+    return *part->AnatomicalParent();
 }
 
 // A finger that is as it was can bend anew.

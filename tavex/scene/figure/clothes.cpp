@@ -1,8 +1,11 @@
 #include "tavex/scene/figure/clothes.h"
 
+#include <ranges>
+
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
 
 figure* WearerOf(figure* object) {
@@ -35,13 +38,25 @@ std::vector<figure*> WornOver(const figure& object) {
     return found;
 }
 
-std::vector<figure*> ChosenAndWearer(const CUniverse& scene) {
-    figure *const chosen = scene.currentFigure, *const wearer = WearerOf(chosen);
-    if (!chosen) return {};
-    return wearer == chosen ? std::vector{chosen} : std::vector{chosen, wearer};
+// What a part of a garment has its pose from: under a sleeve the arm. Others have their own.
+static actor* PartUnder(actor* part) {
+    for (int layers = part && part->scene ? part->scene->figures.GetCount() : 0; layers > 0; --layers) {
+        if (!part->conformingTarget) break;
+        part = part->conformingTarget;
+    }
+    return part;
 }
 
-OnWearer::OnWearer(CUniverse& scene) : wearer(scene, WearerOf(scene.currentFigure)) {}
+template <typename Object>
+static std::vector<Object*> ChangedOf(Object* posed, Object* chosen, Whom whom) {
+    if (!chosen) return {};
+    if (whom == Whom::Both && posed != chosen) return {posed, chosen};
+    return {whom == Whom::Chosen ? chosen : posed};
+}
+
+ForWhom::ForWhom(const CUniverse& scene, Whom whom)
+    : elements(ChangedOf(PartUnder(gCurrentActor), gCurrentActor.Get(), whom)),
+      figures(ChangedOf(WearerOf(scene.currentFigure), scene.currentFigure.Get(), whom)) {}
 
 CChannel* ChannelToSet(CChannel* channel) {
     const int32_t id = channel ? channel->channelId : 0;
@@ -57,11 +72,12 @@ CChannel* ChannelToSet(CChannel* channel) {
 }
 
 std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure) {
+    const ForWhom both(scene, Whom::Both);
     std::vector<actor*> found;
     if (wholeFigure)
-        for (const figure* object : ChosenAndWearer(scene))
+        for (const figure* object : std::views::reverse(both.figures))
             std::ranges::copy(object->actors, std::back_inserter(found));
-    for (actor* part = gCurrentActor; part && !std::ranges::count(found, part); part = part->conformingTarget)
-        found.push_back(part);
+    for (actor* part : std::views::reverse(both.elements))
+        if (!std::ranges::count(found, part)) found.push_back(part);
     return found;
 }

@@ -1,10 +1,8 @@
-// Who wears what, and for whom that makes what the user does: clothes take their pose from who wears them, but have
-// sizes and shapes of their own.
+// Who wears what, and for whom that makes what the user does. Clothes have their pose from who wears them, but sizes
+// and shapes of their own.
 #pragma once
 
 #include <vector>
-
-#include "tavex/scene/selection.h"
 
 class actor;
 class CChannel;
@@ -21,21 +19,28 @@ std::vector<figure*> WithClothes(figure& wearer);
 // What follows a figure itself, not another garment.
 std::vector<figure*> WornOver(const figure& object);
 
-// The current figure, and who wears it: both, when it is clothing.
-std::vector<figure*> ChosenAndWearer(const CUniverse& scene);
-
-// While it lives, who wears the current figure is the current one.
-class OnWearer {
-  public:
-    explicit OnWearer(CUniverse& scene);
-
-  private:
-    Selection::StandIn wearer;
-};
-
 // Where a parameter is set: what poses a sleeve, at the arm that it follows. Its sizes and shapes are its own.
 CChannel* ChannelToSet(CChannel* channel);
 
-// Whose keys a command is about: the current actor, with wholeFigure also all of the current figure. Clothing brings
-// along what it has its pose from: the part that a sleeve follows, or all of who wears it.
+// Whom something changes while clothes are chosen, as they are by every click on a dressed person.
+enum class Whom {
+    Chosen,  // the garment as it stands: its look, its shape
+    Wearer,  // who wears it: the pose, the place
+    Both,    // the pose of the one and the sizes of the other
+};
+
+// The answer for the current element and figure. Of both, the one that has the pose comes first.
+struct ForWhom {
+    ForWhom() = default;
+    ForWhom(const CUniverse& scene, Whom whom);
+
+    actor* Element() const { return elements.empty() ? nullptr : elements[0]; }
+    figure* Figure() const { return figures.empty() ? nullptr : figures[0]; }
+
+    std::vector<actor*> elements;  // the arm, the sleeve over it
+    std::vector<figure*> figures;
+};
+
+// Whose keys the time line shows and changes: the chosen element, with wholeFigure also all of its figure. Clothing
+// comes before what it has its pose from.
 std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure);

@@ -5,6 +5,7 @@
 #include "tavex/render/context/render_context.h"
 #include "tavex/render/lines/line_renderer.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
@@ -139,7 +140,7 @@ void figure::BuildCanonScale() {
 }
 
 void figure::DrawGuides() {
-    if (!scene || !root || !gCurrentRenderContext || gShadowPass || gCustomRendered) return;
+    if (!scene || !root || !gCurrentRenderContext || !ShowsAids()) return;
     const SceneDisplaySettings& shown = scene->display;
     const bool showsBox = shown.canonGuide || shown.vanishingLines || shown.horizon;
     if (!showsBox && !shown.headGuides && !shown.hipShoulder) return;

@@ -14,6 +14,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
@@ -58,7 +59,7 @@ bool CanBeSolved(const inkyChain& chain) {
 // A link ends where the next one begins, the last one where the goal belongs. Parts between them that are not in the
 // chain keep their pose.
 Vector3 EndOfLink(actor& link, const actor& next, const actor& goal) {
-    actor* const carrier = &next == &goal ? goal.nonInkyParent : next.parent;
+    actor* const carrier = next.AnatomicalParent();
     const actor* above = carrier;
     while (above && above != &link) above = above->parent;
     if (above && carrier != &link) {
@@ -100,21 +101,19 @@ void ForEachPart(const inkyChain& chain, Visit visit) {
 class WithoutKeysOfRest {
   public:
     explicit WithoutKeysOfRest(const inkyChain& chain) {
-        ForEachPart(chain, [this](const actor& part) {
-            for (CChannel* channel : part.channels) before.emplace_back(channel, *channel->track);
-        });
+        ForEachPart(chain, [this](const actor& part) { KeepKeysOf(part, before); });
     }
     WithoutKeysOfRest(const WithoutKeysOfRest&) = delete;
     ~WithoutKeysOfRest() {
         int rest = 0;
-        for (const auto& [channel, keys] : before)
-            if (channel) rest = std::max(rest, FirstFrameOfRest(*channel->track));
-        for (const auto& [channel, keys] : before) {
-            if (!channel) continue;
-            CKeyTrack& track = *channel->track;
+        for (const ChannelKeys& each : before)
+            if (each.channel) rest = std::max(rest, FirstFrameOfRest(*each.channel->track));
+        for (const ChannelKeys& each : before) {
+            if (!each.channel) continue;
+            CKeyTrack& track = *each.channel->track;
             for (int k = track.KeyCount(); k-- > 0;) {
                 const int frame = track.KeyAt(k)->frame;
-                if ((frame > rest || rest == 0) && keys.FindKey(frame) < 0) track.DeleteKeyAtFrame(frame);
+                if ((frame > rest || rest == 0) && each.track.FindKey(frame) < 0) track.DeleteKeyAtFrame(frame);
             }
         }
     }
@@ -127,7 +126,7 @@ class WithoutKeysOfRest {
         while (first > 0 && std::abs(keys[first - 1].value - keys.back().value) <= kStill) --first;
         return first > 0 ? keys[first].frame : 0;
     }
-    std::vector<std::pair<ObjectRef<CChannel>, CKeyTrack>> before;
+    std::vector<ChannelKeys> before;
 };
 
 }  // namespace
@@ -225,7 +224,7 @@ void figure::MakeGoal(inkyChain* chain, actor* part) {
     part->ikFlags |= kIsGoal;
     if (!chain->IsOn()) return;
     SetRotationClamping(part, false);
-    if (chain->LinkCount() && part->inkyParent) part->SetParent(part->inkyParent, true);
+    if (chain->LinkCount() && part->inkyParent) part->SetParent(part->inkyParent, {.keepsPlace = true});
 }
 
 void figure::ReleaseGoal(inkyChain* chain, actor* part) {
@@ -235,7 +234,8 @@ void figure::ReleaseGoal(inkyChain* chain, actor* part) {
             if (CChannel* const channel = part->FindChannelById(kTranslateXId + axis))
                 ChannelChangeValues(channel, [](float) { return 0.0f; });
     }
-    if (chain->IsOn() && HangsUnderRoot(part) && part->nonInkyParent) part->SetParent(part->nonInkyParent, true);
+    if (chain->IsOn() && HangsUnderRoot(part) && part->nonInkyParent)
+        part->SetParent(part->nonInkyParent, {.keepsPlace = true});
     part->nonInkyParent = part->inkyParent = nullptr;
     part->goalOfChain = nullptr;
     part->ikFlags &= ~kIsGoal;

@@ -225,7 +225,7 @@ TEST_F(FigureIk, AHandThatIsCarriedKeepsItsWayWithoutTheChain) {
     height->Init("ytran", 1, kTranslateYId, lift, 0);
     lift->AddChannel(height);
     SwitchOn();
-    hand->SetParent(lift, true);
+    hand->SetParent(lift, {.keepsPlace = true});
     height->SetValueAtFrame(0.2f, 20);
     person.scene.animController->SetCurrentFrame(20, false, false);
     const auto handNow = [&] {
@@ -247,7 +247,7 @@ TEST_F(FigureIk, WhatAHandTakesStaysInPlaceWhereTheArmIsTooShort) {
     MoveHand({0.3f, 0.2f, 0});
     ASSERT_TRUE(arm->outOfReach);
     const Vector3 before = Place(cup);
-    cup->SetParent(hand, true);
+    cup->SetParent(hand, {.keepsPlace = true});
     Solve();
     EXPECT_LT(Length(Place(cup) - before), 0.001f);
 }

@@ -33,16 +33,13 @@ SwitchedLimbs::SwitchedLimbs(figure& person) : SwitchedLimbs(person, ChainsInUse
 
 SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains)
     : person(person), chains(std::move(chains)) {
-    const auto keep = [](const actor& part, std::vector<Kept>& in) {
-        for (CChannel* channel : part.channels) in.push_back({ObjectRef<CChannel>(channel), *channel->track});
-    };
     for (const inkyChain* chain : this->chains) {
-        for (int i = 0; i < chain->LinkCount(); ++i) keep(*chain->LinkActor(i), limbs);
-        if (chain->Goal()) keep(*chain->Goal(), limbs);
+        for (int i = 0; i < chain->LinkCount(); ++i) KeepKeysOf(*chain->LinkActor(i), limbs);
+        if (chain->Goal()) KeepKeysOf(*chain->Goal(), limbs);
     }
     Switch();
     if (!limbs.empty())
-        for (const actor* part : person.actors) keep(*part, switched);
+        for (const actor* part : person.actors) KeepKeysOf(*part, switched);
 }
 
 void SwitchedLimbs::Switch() {
@@ -52,7 +49,7 @@ void SwitchedLimbs::Switch() {
 
 SwitchedLimbs::~SwitchedLimbs() {
     std::set<int> posed, carried;
-    for (const Kept& before : switched)
+    for (const ChannelKeys& before : switched)
         if (before.channel) AddChangedFrames(before.track, *before.channel->track, posed);
     for (const inkyChain* chain : chains) {
         if (chain->IsOn() || !chain->LinkCount()) continue;
@@ -62,18 +59,17 @@ SwitchedLimbs::~SwitchedLimbs() {
     }
     Switch();
 
-    for (const auto& [channel, before] : limbs) {
-        if (!channel || before.IsStatic()) continue;
-        CKeyTrack keys = before;
+    for (ChannelKeys& limb : limbs) {
+        CKeyTrack& keys = limb.track;
+        if (!limb.channel || keys.IsStatic()) continue;
+        const CKeyTrack before = keys;
         for (const int frame : carried) keys.SetKey(frame, before.ValueAt(float(frame)));
         for (const int frame : posed) {
-            const int index = before.IsLocked() ? -1 : channel->track->FindKey(frame);
-            if (index >= 0) *keys.KeyAt(keys.SetKey(frame, 0)) = *channel->track->KeyAt(index);
+            const int index = before.IsLocked() ? -1 : limb.channel->track->FindKey(frame);
+            if (index >= 0) *keys.KeyAt(keys.SetKey(frame, 0)) = *limb.channel->track->KeyAt(index);
         }
-        *channel->track = keys;
-        channel->InvalidateSpline();
-        channel->cacheFirstFrame = -1;
-        channel->owner->MarkChanged();
-        channel->owner->Invalidate();
+        keys.MarkSplineDirty();
+        limb.staticValue = limb.channel->staticValue;
+        limb.PutBack();
     }
 }

@@ -8,8 +8,7 @@
 
 #include <vector>
 
-#include "tavex/scene/channels/channel.h"
-#include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/kept_keys.h"
 
 class SwitchedLimbs {
   public:
@@ -19,14 +18,10 @@ class SwitchedLimbs {
     ~SwitchedLimbs();
 
   private:
-    struct Kept {
-        ObjectRef<CChannel> channel;
-        CKeyTrack track;
-    };
     void Switch();
 
     figure& person;
     std::vector<inkyChain*> chains;
-    std::vector<Kept> limbs;     // their channels as they were
-    std::vector<Kept> switched;  // all of the figure, before it was posed
+    std::vector<ChannelKeys> limbs;     // as they were
+    std::vector<ChannelKeys> switched;  // all of the figure, before it was posed
 };

@@ -48,11 +48,7 @@ void baseProp::FitToParent() {
     ::FitToParent(this, 1.6f * LargestExtent(parent), {centre.x, parent->boundsMin.y, centre.z});
 }
 
-bool IsHiddenHelper(const CUniverse* scene) {
-    return gCustomRendered || gMakingMovie || (scene && scene->sketchPass);
-}
-
 int baseProp::Draw(const Matrix4& view) {
     if (!geometry) LoadBaseGeometry();
-    return !geometry || IsHiddenHelper(scene) ? 0 : prop::Draw(view);
+    return !geometry ? 0 : prop::Draw(view);
 }

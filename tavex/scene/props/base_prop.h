@@ -26,6 +26,3 @@ class baseProp : public prop {
 // For markers and zones that are made for an actor: their place and size against its mesh, at every key.
 void FitToParent(actor* object, float size, const Vector3& place);
 float LargestExtent(const actor* object);
-
-// Helpers don't show in final images, movies and sketches, but in the pictures of library entries.
-bool IsHiddenHelper(const CUniverse* scene);

@@ -14,6 +14,7 @@
 #include "tavex/scene/actor/view_drawing.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/movie_size.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
@@ -43,18 +44,6 @@ Matrix4 Inverse(const Matrix4& matrix) {
 Matrix4 TranslationBy(const Vector3& offset) {
     Matrix4 result;
     MatrixTranslation(offset.x, offset.y, offset.z, result);
-    return result;
-}
-
-// The same place, turn and volume.
-Matrix4 WithoutStretch(const Matrix4& matrix) {
-    const auto axis = [&](int row) { return Vector3{matrix[4 * row], matrix[4 * row + 1], matrix[4 * row + 2]}; };
-    const float size = std::cbrt(std::abs(Dot(axis(0), Cross(axis(1), axis(2)))));
-    const Vector3 ahead = Normalized(axis(2)), side = Normalized(Cross(Normalized(axis(1)), ahead));
-    const Vector3 axes[] = {side, Cross(ahead, side), ahead};
-    Matrix4 result = matrix;
-    for (int row = 0; row < 3; ++row)
-        for (int k = 0; k < 3; ++k) result[4 * row + k] = axes[row][k] * size;
     return result;
 }
 
@@ -171,7 +160,8 @@ Vector3 camera::TranslationFor(const Vector3& way) const {
 
 Matrix4 camera::FrameUnder(const actor& holder) const {
     const bool stretches = &holder == parent && !isRigid;
-    Matrix4 frame = stretches ? holder.worldMatrix : WithoutStretch(holder.worldMatrix);
+    Matrix4 frame =
+        stretches ? holder.worldMatrix : WithoutStretch(holder.worldMatrix, SizeByVolume(holder.worldMatrix));
     // Under an infinite light the camera turns along but stays where it is.
     const auto* lamp = dynamic_cast<const light*>(&holder);
     if (lamp && lamp->lightType == kInfiniteLight) frame[12] = frame[13] = frame[14] = 0;
@@ -301,8 +291,9 @@ CameraViewport camera::ComputeViewport() {
         }
     } else {
         const bool isRenderedElsewhere = gCustomRendered && gSceneRenderer && gSceneRenderer->toNewWindow;
-        port.width = isRenderedElsewhere ? newWinWidth : view.Width();
-        port.height = isRenderedElsewhere ? newWinHeight : view.Height();
+        const ImageSize whole = isRenderedElsewhere ? SizeInNewWindow() : ImageSize{view.Width(), view.Height()};
+        port.width = whole.width;
+        port.height = whole.height;
     }
     port.right = port.left + float(port.width) * viewportRight;
     port.bottom = port.top + float(port.height) * viewportBottom;
@@ -332,12 +323,11 @@ void camera::DrawLabel(const CameraViewport& port) const {
     const auto pixel = [](float place) { return int16_t(std::clamp(ToInt(place), INT16_MIN, INT16_MAX)); };
     const auto [left, right] = std::minmax({pixel(port.left), pixel(port.right)});
     const auto [top, bottom] = std::minmax({pixel(port.top), pixel(port.bottom)});
-    scene->pictureSize.width ? ForeColor(blackColor) : RGBForeColor(&gForegroundColor);
+    RGBForeColor(&gForegroundColor);
     const Rect frame = {top, left, bottom, right};
     FrameRect(&frame);
-    const float size = Enlargement(*scene, port);
-    TextSize(pixel(12 * size));
-    MoveTo(pixel(left + 4 * size), pixel(top + 12 * size));
+    TextSize(12);
+    MoveTo(int16_t(left + 4), int16_t(top + 12));
     DrawText(displayName.data(), 0, int16_t(displayName.size()));
 }
 
@@ -370,7 +360,7 @@ void camera::RenderView() {
     if (gCurrentRenderContext && !gShadowPass)
         gCurrentRenderContext->LineRenderer()->thickness = std::sqrt(Enlargement(*scene, port));
     scene->DrawSceneChecked(view, true);
-    if (scene->display.cameraLabels && !gCustomRendered) DrawLabel(port);  // over the floor
+    if (scene->display.cameraLabels && ShowsAids()) DrawLabel(port);  // over the floor
     if ((gCustomRendered || !gCurrentRenderContext) && !gDrawingInterrupted) FinishWithoutContext(scene);
 
     ClipToView();

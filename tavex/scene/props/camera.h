@@ -94,7 +94,6 @@ class camera : public actor {
     float pixelSize = 0.005f;  // of one pixel in the world, at the depth of the current actor
     ObjectRef<actor> target;   // the body part that a face or hand camera stays with, without turning along
     int32_t valueConvention = 2, keyConvention = 2;
-    bool isRigid = false;  // what it hangs on doesn't stretch its picture, as it did when older scenes were made
 
   private:
     void UpdatePixelSize(float x, float y);

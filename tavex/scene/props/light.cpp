@@ -286,6 +286,7 @@ void light::PrepareForRender(const Matrix4& space) {
     MatrixMultiply(worldMatrix, renderSpace, toSpace);
     renderPosition = MatrixTransformPoint({0, 0, 0}, toSpace);
     renderDirection = Normalized(MatrixTransformPoint({0, 0, 1}, toSpace) - renderPosition);
+    MeasureDepthMap();
     renderColour = Scaled({colourRed, colourGreen, colourBlue}, lightOn ? intensity * kFullColour : 0);
 }
 
@@ -319,7 +320,7 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
     float shadow = 1;
     const float facing = Dot(renderDirection, normal);
     if (facing > 0) {
-        if (CastsShadow()) shadow = ShadowFactorAt(point);
+        if (CastsShadow()) shadow = ShadowFactorAt(point, normal);
         *diffuse = Scaled(renderColour, facing * shadow * share);
         isLit = true;
     }
@@ -336,13 +337,12 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
 // ---- The light in the view ----
 
 bool light::IsDrawnInView() const {
-    return scene && !IsHiddenHelper(scene) && (lightType == kSpotLight || ShowsDirection());
+    return scene && IsDrawnInPass() && (lightType == kSpotLight || ShowsDirection());
 }
 
-// That of the selected light is always there to be dragged, but in no picture.
+// That of the selected light is always there to be dragged.
 bool light::ShowsDirection() const {
-    return scene &&
-           (scene->display.lightDisplay || ((IsCurrentActor() || gOverlayDraw) && !gOffscreenOutput && !gPrinting));
+    return scene && ShowsAids() && (scene->display.lightDisplay || IsCurrentActor() || gOverlayDraw);
 }
 
 void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthest) {
@@ -357,7 +357,7 @@ void light::ScreenDepthRange(const Matrix4& view, float* nearest, float* farthes
     };
     actor::SetColour({bright(own.red), bright(own.green), bright(own.blue)});
 
-    if (!ShowsDirection() || HasFlag(kActorOff) || !geometry || !displayMesh || gCustomRendered) return;
+    if (!ShowsDirection() || HasFlag(kActorOff) || !geometry || !displayMesh) return;
     if (lightType == kSpotLight) return actor::ScreenDepthRange(view, nearest, farthest);
 
     // An infinite light is nowhere. It shows its direction right before the camera, and what hangs on it stays.

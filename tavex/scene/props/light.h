@@ -56,8 +56,11 @@ class light : public actor {
     void AllocateDepthMap();
     void FreeDepthMap() { depthMap = {}; }
     void RenderDepthMap();
-    // How much of the light reaches a point given in pixels and depth of the map: from 1 - strength to 1.
-    float ShadowFactor(const Vector3& point) const;
+    // How much of the light reaches a point given in pixels and depth of the map: from 1 - strength to 1. The slopes
+    // say by how much its surface comes nearer from one pixel to the next.
+    float ShadowFactor(const Vector3& point, float slopeX = 0, float slopeY = 0) const;
+    // How far behind what casts it a shadow begins, at a depth of the map.
+    float DepthTolerance(float depth) const;
 
     int Draw(const Matrix4& view) override;
     int DrawGeometry() override;
@@ -91,11 +94,18 @@ class light : public actor {
     CChannel* ColourChannel(int index);
     void SetLampMaterials();
     float SpotShare(const Vector3& point) const;
-    float ShadowFactorAt(const Vector3& point) const;
+    void MeasureDepthMap();
+    float ShadowFactorAt(const Vector3& point, const Vector3& normal) const;
     bool IsDrawnInView() const;
     bool ShowsDirection() const;
 
-    Matrix4 renderSpace;  // world to the space of the normals
+    Matrix4 renderSpace;    // world to the space of the normals
+    Matrix4 renderFromMap;  // depth map to the space of the normals
+    struct {
+        float pixel = 1;      // its width, where w is 1
+        float deepening = 1;  // the growth of depth and of w with the distance, before the division by w
+        float narrowing = 0;
+    } mapScale;
     Vector3 renderDirection = {0, 0, 1};
     Vector3 renderPosition;
     LightContribution renderColour;  // 0 to 65535

@@ -86,6 +86,8 @@ TEST_F(LightTest, ASpotFallsOffToItsRimAndWithDistance) {
 TEST_F(LightTest, ShadowsAreSoftAndNeverDarkerThanTheirStrength) {
     lamp->SetDepthMapSize(16);
     lamp->AllocateDepthMap();
+    MatrixScale(1000, 1000, 1, lamp->depthMatrix);  // pixels
+    lamp->PrepareForRender({});
     ASSERT_EQ(lamp->depthMap.size(), 17u * 17);
     EXPECT_FLOAT_EQ(lamp->ShadowFactor({5, 5, 0.5f}), 1) << "an empty map";
     std::fill(lamp->depthMap.begin(), lamp->depthMap.end(), 0.6f);

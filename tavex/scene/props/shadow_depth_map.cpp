@@ -53,20 +53,48 @@ void light::RenderDepthMap() {
     viewCamera->UpdateTransforms();
 }
 
-float light::ShadowFactorAt(const Vector3& point) const {
+void light::MeasureDepthMap() {
+    const auto growth = [this](int column) {
+        return Vector3{depthMatrix[column], depthMatrix[4 + column], depthMatrix[8 + column]};
+    };
+    const Vector3 perspective = growth(3);
+    mapScale = {.pixel = 1 / Length(growth(0) - perspective * (float(depthMapSize) / 2)),
+                .deepening = Length(growth(2)),
+                .narrowing = Length(perspective)};
+    if (MatrixInvert(depthMatrix, renderFromMap)) MatrixMultiply(renderFromMap, renderSpace, renderFromMap);
+}
+
+// What is closer together than a pixel of the map is wide cannot be told apart: far from a lamp and in a wide cone that
+// is more. Hair and clothes cast no shadow on the skin that they lie on. All of that are lengths, which take the more
+// depth the nearer they are to the lamp.
+float light::DepthTolerance(float depth) const {
+    constexpr float kPixels = 0.75f, kLayers = 0.0018f;
+    const auto [pixel, deepening, narrowing] = mapScale;
+    if (narrowing == 0) return std::max(kPixels * pixel, kLayers) * deepening;
+    const float nearness = std::max(depth - deepening / narrowing, 1e-6f);  // 1 / w
+    return std::max(kPixels * pixel / nearness, kLayers) * narrowing * nearness * nearness;
+}
+
+float light::ShadowFactorAt(const Vector3& point, const Vector3& normal) const {
     Vector3 place;
     float w = 1;
     MatrixTransformPointsW(&point, &place, &w, 1, depthMatrix);
     if (w >= -0.01f && w < 1) return 1;  // behind the depth camera
-    place.x /= w;
-    place.y /= w;
-    if (lightType == kSpotLight) place.z /= w;
-    return ShadowFactor(place);
+    place *= 1 / w;
+
+    // The surface goes on beside the point. In the map, too, it is a plane.
+    const float away = lightType == kSpotLight ? -Dot(normal, MatrixTransformPoint(point, renderSpace)) : 0;
+    const auto part = [&](int row) {
+        const float* const from = &renderFromMap.m[4 * row];
+        return Dot(normal, {from[0], from[1], from[2]}) + away * from[3];
+    };
+    const float across = part(2);
+    return across == 0 ? ShadowFactor(place) : ShadowFactor(place, -part(0) / across, -part(1) / across);
 }
 
 // Nine samples around the point, each compared with a little noise: the edges of shadows become soft instead of
 // stepped.
-float light::ShadowFactor(const Vector3& point) const {
+float light::ShadowFactor(const Vector3& point, float slopeX, float slopeY) const {
     const int size = depthMapSize;
     if (depthMap.empty() || !(point.x >= 0 && point.x < float(size) && point.y >= 0 && point.y < float(size))) return 1;
 
@@ -80,11 +108,16 @@ float light::ShadowFactor(const Vector3& point) const {
     const float fx = withNoise(point.x - float(x)), fy = withNoise(point.y - float(y));
     const float columnWeights[] = {1 - fx, 1, fx}, rowWeights[] = {1 - fy, 1, fy};
 
+    constexpr float kSteepest = 4;
+    const float tolerance = DepthTolerance(point.z), most = kSteepest * tolerance;
+    slopeX = std::clamp(slopeX, -most, most), slopeY = std::clamp(slopeY, -most, most);
     float lit = 0;
     for (int row = 0; row < 3; ++row) {
+        const float inRow = point.z + slopeY * (float(rows[row]) + 0.5f - point.y);
         for (int column = 0; column < 3; ++column) {
             const float depth = depthMap[size_t(rows[row]) * size + columns[column]];
-            if (depth == 0 || depth <= point.z + 0.0025f + float(noise.Next(0, 0.00125))) {
+            const float surface = inRow + slopeX * (float(columns[column]) + 0.5f - point.x);
+            if (depth == 0 || depth <= surface + tolerance * float(noise.Next(1, 1.5))) {
                 lit += rowWeights[row] * columnWeights[column];
             }
         }

@@ -104,10 +104,6 @@ bool CMatSphere::IsActive() const {
     return target && !HasFlag(kActorOff) && target->hasSphereMats;
 }
 
-int CMatSphere::Draw(const Matrix4& view) {
-    return IsHiddenHelper(scene) ? 0 : actor::Draw(view);
-}
-
 // ---- The ball zone ----
 
 void sphereZoneProp::Reset() {
@@ -142,6 +138,6 @@ void sphereZoneProp::FitToParent() {
 
 int sphereZoneProp::Draw(const Matrix4& view) {
     if (!geometry) BuildGeometry();
-    if (!geometry || IsHiddenHelper(scene)) return 0;
+    if (!geometry) return 0;
     return scene && scene->deformerDisplay == DeformerDisplay::CurrentOnly ? 0 : CZoneProp::Draw(view);
 }

@@ -22,7 +22,6 @@ class CMatSphere : public actor {
     int EffectiveDisplayMode() { return DisplayMode(false); }
 
     void UpdateWorldMatrix() override;
-    int Draw(const Matrix4& view) override;
     void BuildBoxGeometry(float, float, float, float, float, float) override { CopyGeometryAsAlternate(); }
     bool IsFreeMoving() const override { return false; }
     void Write(SceneWriter&) override {}

@@ -17,7 +17,9 @@ static void ChangeSize(CChannel& scale, float factor) {
 
 void ActorHangOn(actor* object, actor* parent) {
     const Vector3 before = SizeOfHolder(*object);
+    const bool isRigidThere = object->IsRigidOn(parent);
     object->SetParent(parent);
+    object->isRigid = isRigidThere;
     ActorKeepSize(object, before);
 }
 

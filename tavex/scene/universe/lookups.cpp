@@ -30,8 +30,18 @@ Vector3 CentreOfBody(const figure& person) {
 }
 
 bool IsHeldFromOutside(const actor& part) {
-    if (!part.parent) return false;
-    return part.parent->figure != part.figure || (IsFigureBodyPart(&part) && part.parent->IsKindOf(kAnyProp));
+    return part.parent && IsOutsideBody(part, *part.parent);
+}
+
+bool IsOutsideBody(const actor& part, const actor& carrier) {
+    return carrier.figure != part.figure || (IsFigureBodyPart(&part) && carrier.IsKindOf(kAnyProp));
+}
+
+const actor* HeldPartWith(const actor& part) {
+    const actor* const body = part.figure ? part.figure->root.Get() : nullptr;
+    for (const actor* above = &part; above && above != body; above = above->parent)
+        if (IsHeldFromOutside(*above)) return above;
+    return nullptr;
 }
 
 bool RestsOnSomething(const actor& part) {
@@ -41,7 +51,7 @@ bool RestsOnSomething(const actor& part) {
 Vector3 SizeOfHolder(const actor& part) {
     if (!IsHeldFromOutside(part)) return {1, 1, 1};
     const actor* const body = part.figure ? part.figure->root.Get() : nullptr;
-    Vector3 size = MatrixGetScale(part.parent->GetWorldMatrix());
+    Vector3 size = MatrixGetScale(part.ParentFrame());
     const Vector3 own = body && body != &part ? MatrixGetScale(body->GetWorldMatrix()) : Vector3{1, 1, 1};
     for (int axis = 0; axis < 3; ++axis) size[axis] = std::max(size[axis], 1e-6f) / std::max(own[axis], 1e-6f);
     return size;
@@ -131,7 +141,7 @@ actor* CUniverse::FindActorByDisplayName(std::string_view name) const {
 }
 
 actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name) {
-    for (const figure* object : ChosenAndWearer(scene))
+    for (const figure* object : ForWhom(scene, Whom::Both).figures)
         if (actor* part = object->PartNamed(BaseName(name))) return part;
     return FindByBaseName(scene.actors, BaseName(name));
 }

@@ -17,7 +17,7 @@ class PassingParents {
     void Hang(actor& object, actor* parent) {
         if (!before) before.emplace(*object.scene);
         object.KeyMotionChannelsAtCurrentFrame();
-        object.SetParent(parent, true);
+        object.SetParent(parent, {.keepsPlace = true});
     }
 
   private:

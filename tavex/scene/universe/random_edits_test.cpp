@@ -94,7 +94,7 @@ TEST_P(RandomEdits, LeaveNothingPointingToWhatIsGone) {
         [&] { scene.SelectActor(object); },
         [&] { scene.SetCurrentFigure(owner); },
         [&] { object->SetParent(other); },
-        [&] { object->SetParent(other, true, false, true); },
+        [&] { object->SetParent(other, {.keepsPlace = true, .joinsFigure = true}); },
         [&] { UseMaterials(); },
         [&] {
             if (CChannel* channel = AnyChannel(object)) channel->SetValue(float(Random(40)));

@@ -31,12 +31,20 @@ CChannel* FindByName(actor* object, std::string_view name) {
     return channel ? channel : object->FindChannelByDisplayName(name);
 }
 
-float RawValue(CUniverse* scene, CChannel* channel) {
-    const Restoring raw(scene->rawValues, true);
-    return channel->GetValue();
-}
-
 }  // namespace
+
+void ChannelCopyValue(CChannel* source, CChannel* target, float factor) {
+    float value = 0;
+    {
+        const Restoring raw(source->owner->scene->rawValues, true);
+        value = source->GetValue();
+    }
+    target->SetValue(value * factor);
+    if (!VLIsAltDown()) return;
+    const auto [least, greatest] = std::minmax({source->min * factor, source->max * factor});
+    target->SetMin(factor >= 0 ? source->min : least);
+    target->SetMax(factor >= 0 ? source->max : greatest);
+}
 
 void CUniverse::CopyChannelValue(std::string_view sourceActor, std::string_view sourceChannel,
                                  std::string_view targetActor, std::string_view targetChannel, float factor, int id) {
@@ -52,11 +60,7 @@ void CUniverse::CopyChannelValue(std::string_view sourceActor, std::string_view 
     }
     if (!source || !target) return;
 
-    target->SetValue(RawValue(this, source) * factor);
-    if (!VLIsAltDown()) return;
-    const auto [least, greatest] = std::minmax({source->min * factor, source->max * factor});
-    target->SetMin(factor >= 0 ? source->min : least);
-    target->SetMax(factor >= 0 ? source->max : greatest);
+    ChannelCopyValue(source, target, factor);
 }
 
 void CUniverse::NegateChannel(std::string_view actorName, std::string_view channelName, int id) {
@@ -148,8 +152,10 @@ void MirrorPartners(const CZoneChannel& source, CZoneChannel& changed, void (*te
 void CUniverse::MirrorJointSetup(std::string_view sourceActor, std::string_view targetActor) {
     actor* from = FindForCurrentFigure(*this, sourceActor);
     actor* to = FindForCurrentFigure(*this, targetActor);
-    if (!from || !to) return;
+    if (from && to) ActorMirrorJoints(from, to);
+}
 
+void ActorMirrorJoints(const actor* from, actor* to) {
     to->SetEndPoint(Mirrored(from->endPoint));
     to->SetOrientation(from->orientation[0], -from->orientation[1], -from->orientation[2], false);
 
@@ -236,8 +242,9 @@ void CUniverse::ReduceOrResampleKeys(int scope, int operation, int step, int sta
         operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, behind, step);
         Notify(cmdBodyPartMoved);
     };
-    if (scope == kCurrentActor) std::ranges::for_each(ActorsToKey(*this, false), thinActor);
-    if (scope == kCurrentFigure) std::ranges::for_each(ChosenAndWearer(*this), thinFigure);
+    const ForWhom both(*this, Whom::Both);
+    if (scope == kCurrentActor) std::ranges::for_each(both.elements, thinActor);
+    if (scope == kCurrentFigure) std::ranges::for_each(both.figures, thinFigure);
     if (scope == kEverything) {
         actors.ForEach(thinActor);
         figures.ForEach(thinFigure);
@@ -269,7 +276,7 @@ void FigureCentreBody(figure* object) {
 
 void FigureRaise(figure* object, float up) {
     actor* const body = object->PartNamed("BODY");
-    if (body && !body->IsLocked()) ActorMoveAtAllKeys(body, {0, up / SizeOfHolder(*body).y, 0});
+    if (body && !body->IsLocked()) ActorMoveAtAllKeys(body, body->DialsForWay({0, up, 0}));
 }
 
 float FigureLowestPointAtRest(figure* object) {
@@ -330,10 +337,12 @@ void FigureLiftLike(figure* object, float heads, int fromFrame, int toFrame) {
     const Restoring quiet(gBatchUpdate, true);
     const std::vector<float> wanted = LiftsWithHeight(*object, heads, frames),
                              present = LiftsWithHeight(*object, object->canonType, frames);
-    const float size = SizeInWorld(*object->root);
     for (size_t i = 0; i < frames.size(); ++i) {
-        const float missing = (wanted[i] - present[i]) / std::max(size, 1e-6f);
-        height->SetValueAtFrame(height->ValueAtFrame(float(frames[i])) + missing, frames[i]);
+        const Vector3 missing = trunk->DialsForWay({0, wanted[i] - present[i], 0});
+        for (int axis = 0; axis < 3; ++axis) {
+            CChannel* const place = missing[axis] == 0 ? nullptr : trunk->FindChannelById(kTranslateXId + axis);
+            if (place) place->SetValueAtFrame(place->ValueAtFrame(float(frames[i])) + missing[axis], frames[i]);
+        }
     }
 }
 
@@ -346,10 +355,11 @@ void FigureTakeClothesAlong(figure* wearer) {
         if (!body || body->parent == &holder || worn == wearer || WearerOf(worn) != wearer) continue;
         if (Carries(*wearer->root, body)) continue;
         // It was given the size of the wearer or the wearer's dials.
-        const float own = SizeInWorld(*body), before = body->parent ? SizeInWorld(*body->parent) : 1;
-        const float there = own * SizeInWorld(holder) / std::max(before, 1e-6f);
+        const float own = SizeInWorld(*body), before = MatrixGetScale(body->ParentFrame()).y;
+        const float there = own * MatrixGetScale(wearer->root->ParentFrame()).y / std::max(before, 1e-6f);
         const bool fitsAsItIs = std::abs(own - size) <= std::abs(there - size);
-        body->SetParent(&holder, fitsAsItIs, false, true);
+        body->SetParent(&holder, {.keepsPlace = fitsAsItIs, .joinsFigure = true});
+        if (!fitsAsItIs) body->isRigid = wearer->root->isRigid;
     }
 }
 
@@ -375,7 +385,8 @@ void FigureSolveChains(figure* object) {
 }
 
 void ActorKeepAim(actor* object) {
-    if (object->pointAtChannel && object->pointAtChannel->target) object->SetParent(object->parent, true);
+    if (object->pointAtChannel && object->pointAtChannel->target)
+        object->SetParent(object->parent, {.keepsPlace = true});
 }
 
 void ActorStopPointing(actor* object) {
@@ -401,45 +412,60 @@ void ActorMoveAtAllKeys(actor* object, const Vector3& way) {
     }
 }
 
-// Only the legs of the usual build end where feet have been modelled. Those of others end so far away from there, in
-// the world, when they and all that carries them are at rest.
-static Vector3 WayToEndAtRest(actor& goal) {
+// Where the joint of a hand or foot is in the world when its limb and all that carries that are at rest, and where the
+// limb ends then. Only the legs of the usual build end where feet have been modelled.
+struct EndAtRest {
+    Vector3 joint;
+    JointPoints ofLimb;
+};
+static EndAtRest EndOfLimbAtRest(actor& goal) {
     actor& body = *goal.figure->root;
     const auto putToRest = [](actor& part) {
         for (int id = kRotateXId; id <= kScaleId; ++id)
             if (CChannel* channel = part.FindChannelById(id))
                 id < kScaleXId ? channel->SetValue(0) : channel->Reapply();
     };
-    const auto place = [&](const actor& carrier) { return MatrixTransformPoint(goal.origin, carrier.displayMatrix); };
-    Vector3 way;
+    const auto place = [&](const Vector3& point, const actor& carrier) {
+        return MatrixTransformPoint(point, carrier.displayMatrix);
+    };
+    EndAtRest end;
     {
         const KeptKeys keys(*goal.figure);
         putToRest(goal);
         for (actor* part = goal.nonInkyParent; part && part != &body; part = part->parent) putToRest(*part);
         body.UpdateTransforms();
         goal.UpdateTransforms();
-        way = place(*goal.nonInkyParent) - place(goal);
+        const actor& limb = *goal.nonInkyParent;
+        goal.ComputeJointPoints();
+        end = {place(goal.origin, goal),
+               {place(goal.origin, limb), place(goal.endPoint, limb), place(goal.sidePoint, limb)}};
     }
     body.UpdateTransforms();
     goal.UpdateTransforms();
-    return way;
+    return end;
 }
 
-// A hand or foot that inverse kinematics holds, and that was never stored elsewhere, returns to the end of its limb.
+// A hand or foot that something else than its limb holds, and that was never stored elsewhere, returns to the end of
+// the limb.
 static void PutWhereItRests(actor& goal) {
     for (int axis = 0; axis < 3; ++axis) {
         const CChannel* const channel = goal.FindChannelById(kTranslateXId + axis);
         if (!channel || channel->initValue != 0) return;
     }
     constexpr float kNear = 1e-4f;
-    const Vector3 way = WayToEndAtRest(goal);
+    const auto [joint, ofLimb] = EndOfLimbAtRest(goal);
+    if (RestsOnSomething(goal)) {  // which may be turned
+        goal.worldSidePoint = ofLimb.side;
+        return goal.AlignToJoint(true, false, &ofLimb.origin, &ofLimb.end);
+    }
+    const Vector3 way = ofLimb.origin - joint;
     if (Length(way) > kNear) goal.MoveInWorld(way);
 }
 
 void ActorReapplyAndRefresh(actor* object) {
     object->ReapplyChannels();
     const inkyChain* const chain = object->figure && object->figure->root ? object->goalOfChain.Get() : nullptr;
-    if (chain && chain->IsOn() && object->nonInkyParent) PutWhereItRests(*object);
+    if (chain && object->nonInkyParent && (chain->IsOn() || RestsOnSomething(*object))) PutWhereItRests(*object);
     object->RefreshAfterPose();
 }
 

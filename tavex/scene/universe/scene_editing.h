@@ -33,12 +33,14 @@ void FigureRotationTrack(figure* object);
 void FigureSolveChains(figure* object);
 
 void ChannelChangeValues(CChannel* object, const std::function<float(float)>& change);  // of all frames, locked or not
+void ChannelCopyValue(CChannel* source, CChannel* target, float factor);  // while Alt is held, limits, too
 
 void ActorReapplyAndRefresh(actor* object);
 // What hangs on a part counts its place from the ground. The joint of another build is elsewhere, and it goes along.
 void ActorMoveAtAllKeys(actor* object, const Vector3& way);
-void ActorKeepAim(actor* object);       // its own dials take the direction in which it points
-void ActorStopPointing(actor* object);  // what is no body part goes on looking where it did
+void ActorKeepAim(actor* object);                      // its own dials take the direction in which it points
+void ActorMirrorJoints(const actor* from, actor* to);  // for the other side of the body
+void ActorStopPointing(actor* object);                 // what is no body part goes on looking where it did
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
 void ActorKeyRange(actor* object, int fromFrame, int toFrame);    // every frame, which changes no motion

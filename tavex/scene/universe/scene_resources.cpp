@@ -11,6 +11,7 @@
 #include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
@@ -115,9 +116,8 @@ bool CUniverse::SaveQuickSlot(int slot, QuickSlot kind) {
     const std::string path = QuickSlotPath(slot, kind);
     if (!EnsureQuickSlotFolder()) return ShowNotWritten(path), false;
     if (kind == QuickSlot::Cameras && currentCamera) return WriteCameraFile(*this, path);
-    if (kind == QuickSlot::Pose && currentFigure) {
-        return SavePose(*currentFigure, path.c_str(), nullptr, {.pathAsGiven = true});
-    }
+    if (figure* const person = WearerOf(currentFigure); person && kind == QuickSlot::Pose)
+        return SavePose(*person, path.c_str(), nullptr, {.pathAsGiven = true});
     if (kind == QuickSlot::WindowLayout && gServices.saveWindowLayout)
         gServices.saveWindowLayout(InProgramFolder(path));
     return true;
@@ -127,10 +127,10 @@ bool CUniverse::LoadQuickSlot(int slot, QuickSlot kind) {
     if (!EnsureQuickSlotFolder()) return false;
     const std::string path = QuickSlotPath(slot, kind);
     if (kind == QuickSlot::Cameras && currentCamera) return ReadCameraFile(*this, path);
-    if (kind == QuickSlot::Pose && currentFigure) {
+    if (figure* const person = WearerOf(currentFigure); person && kind == QuickSlot::Pose) {
         const PoseFileOptions options = {.pathAsGiven = true};
-        if (!HoldsChains(path)) return currentFigure->ReadPoseFile(path.c_str(), nullptr, options);
-        ApplyPose(*currentFigure, path.c_str(), nullptr, options);
+        if (!HoldsChains(path)) return person->ReadPoseFile(path.c_str(), nullptr, options);
+        ApplyPose(*person, path.c_str(), nullptr, options);
     }
     if (kind == QuickSlot::WindowLayout && gServices.readWindowLayout)
         gServices.readWindowLayout(InProgramFolder(path));

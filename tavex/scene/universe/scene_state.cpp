@@ -15,6 +15,7 @@
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
@@ -62,10 +63,7 @@ struct ChannelValues {
         channel.track->SetKeys(keys);
         if (staticValue) channel.staticValue = *staticValue;
         if (trackingScale) channel.trackingScale = *trackingScale;
-        channel.cacheFirstFrame = -1;
-        if (!channel.owner) return;
-        channel.owner->MarkChanged();
-        channel.owner->Invalidate();
+        ChannelKeys::TellThatReplaced(channel);
     }
 
     std::string name;
@@ -341,10 +339,8 @@ class Places {
             object->figure = each.owner;
             object->displayName = each.displayName;
             object->internalName = each.internalName;
-            if (auto* view = dynamic_cast<camera*>(object)) {
-                view->target = each.followed;
-                view->isRigid = each.isRigid;
-            }
+            object->isRigid = each.isRigid;
+            if (auto* view = dynamic_cast<camera*>(object)) view->target = each.followed;
             if (each.amongMembers.index == 0) takenOut.emplace_back(object);
             if (each.owner != present[i].owner && !object->HasFlag(kActorCustomMaterial)) {
                 object->UnbindGeometryMaterials();  // they belong to the figure
@@ -390,7 +386,7 @@ class Places {
                 .amongChildren = {object.parent ? object.parent->children.IndexOf(&object) : 0},
                 .amongMembers = {MembersOf(object.figure).IndexOf(&object)},
                 .amongLights = {isLight ? scene.lights.IndexOf(static_cast<light*>(&object)) : 0},
-                .isRigid = view && view->isRigid};
+                .isRigid = object.isRigid};
     }
 
     // The parent may have died since then, or hang on the object itself.

@@ -208,7 +208,7 @@ actor* CUniverse::CreateCurveProp() {
     // Once under the body and back: so it stands where the figure does.
     if (actor* body = FindActor("BODY")) {
         curve->SetParent(body);
-        if (rootActor) curve->SetParent(rootActor, true);
+        if (rootActor) curve->SetParent(rootActor, {.keepsPlace = true});
     }
     curve->SetStatic(true);
     SelectActor(curve);
@@ -404,7 +404,7 @@ void CUniverse::ParentCurrentFigure(std::string_view name, std::string_view part
     if (!parent) parent = rootActor;
     if (!currentFigure || !currentFigure->root) return;
 
-    currentFigure->root->SetParent(parent, true);
+    currentFigure->root->SetParent(parent, {.keepsPlace = true});
     if (carrier) OrderFiguresByParent();
     SelectActor(currentFigure->defaultPick);
 }

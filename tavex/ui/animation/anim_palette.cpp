@@ -177,7 +177,7 @@ bool CAnimPalette::Close(bool) {
     EndEditing();
     RememberPlace();
     gPreferences.animPaletteOn = false;
-    if (timeLine) timeLine->FollowCurrent();  // nobody sees any more which keys were chosen there
+    if (timeLine) timeLine->ForgetSelection();  // nobody sees any more which keys were chosen there
     if (IsOpen() && gInterfaceManager) gInterfaceManager->ShowAnimationControls(true);
     ShownWindow()->Hide();
     return true;

@@ -20,8 +20,7 @@ void CAnimSetup::Init(TUIDoc* shown) {
 void CAnimSetup::DefaultValues(Values& values) {
     constexpr int32_t kLongestSeconds = 7200;
     CAnimController& time = *document->animController;
-    const auto height =
-        ToInt(MovieOutputHeight(1, time.movie.outputWidth, time.movie.outputHeight, CurrentViewAspect()));
+    const int height = HeightLikeView(time.movie.outputWidth, time.movie.outputHeight);
     values = {time.movie.movieName, time.movie.outputWidth, height, time.framesPerSecond, time.FrameCount()};
     SetRange(kFrames, 0, values.rate > 0 ? values.rate * kLongestSeconds : 36000);
     Item<CIntegerText>(kFrames).SetDefault(values.frames);

@@ -1,6 +1,8 @@
 // The dialogs of the Animation menu, filled in by keys as a user would.
 #include "tavex/app/testing/open_program.h"
 #include "tavex/ui/animation/anim_palette.h"
+#include "tavex/ui/dialogs/movie_settings_dialog.h"
+#include "tavex/ui/panes/document_window.h"
 
 namespace {
 
@@ -51,6 +53,21 @@ TEST_F(AnimationDialogs, AHeightThatIsNearlyRightStays) {
     ViewRect view;
     document->GetViewRect(&view);
     EXPECT_EQ(view.Height(), 300) << "the view follows";
+}
+
+// A background picture lets the view keep its proportions; those of the movie count more.
+TEST_F(AnimationDialogs, TheSizeThatWasTypedCounts) {
+    document->SetAspect(400, 250);
+    document->DocumentWindow()->SetConstrainProportions(true);
+    for (int visit = 0; visit < 2; ++visit) {
+        Answer(cmdAnimationSetup, "key tab\ntext \"1280\"\nkey tab\ntext \"720\"\nkey return\n");
+        EXPECT_EQ(SizeOfMovie(*document).height, 720);
+        ViewRect view;
+        document->GetViewRect(&view);
+        EXPECT_EQ(view.Width(), 400);
+        EXPECT_EQ(view.Height(), 225);
+    }
+    EXPECT_TRUE(document->DocumentWindow()->AreProportionsConstrained());
 }
 
 TEST_F(AnimationDialogs, KeysMoveAndThinOut) {

@@ -15,6 +15,7 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/support/command_numbers.h"
 
 CKeyClipboard gKeyClipboard;
@@ -106,22 +107,45 @@ bool AreOfOneActor(const std::vector<Line>& lines) {
     return std::ranges::all_of(lines, [&](const Line& line) { return line.actor == lines[0].actor; });
 }
 
-// Keys go back to the elements that they come from. When none of these is among the chosen ones, the parts of the same
-// names in another figure take them, or whoever is chosen.
+// What ends the names of a figure's parts; empty for what belongs to none.
+std::string_view FigureIn(std::string_view name) {
+    return name.substr(BaseName(name).size());
+}
+
+std::vector<std::string_view> FiguresIn(const auto& names) {
+    std::vector<std::string_view> figures;
+    for (const std::string& name : names)
+        if (!FigureIn(name).empty() && !std::ranges::count(figures, FigureIn(name))) figures.push_back(FigureIn(name));
+    return figures;
+}
+
+// Keys go back to the elements that they come from. Those of figures that are not among the chosen ones go to the parts
+// of the same names in the others: of one figure to all of these, of several each to its own, from the first one down.
 class KeyOwners {
   public:
     KeyOwners(const std::vector<Line>& lines, const auto& chosen, bool takeAny) : takeAny(takeAny) {
-        isAtHome = std::ranges::any_of(lines, [&](const Line& line) {
-            return std::ranges::any_of(chosen, [&](const actor* each) { return each->internalName == line.actor; });
-        });
+        const auto nameOf = [](const actor* each) -> const std::string& { return each->internalName; };
+        sources = FiguresIn(lines | std::views::transform(&Line::actor));
+        targets = FiguresIn(chosen | std::views::transform(nameOf));
+        const auto before = sources;
+        std::erase_if(sources, [&](std::string_view each) { return std::ranges::count(targets, each) > 0; });
+        std::erase_if(targets, [&](std::string_view each) { return std::ranges::count(before, each) > 0; });
+        isOfOneFigure = before.size() == 1;
     }
     bool Match(const Line& line, const actor& object) const {
-        return takeAny || (isAtHome ? object.internalName == line.actor : object.HasBaseName(line.actor));
+        if (takeAny || object.internalName == line.actor) return true;
+        if (!object.HasBaseName(line.actor)) return false;
+        if (FigureIn(line.actor).empty()) return true;
+        const auto source = std::ranges::find(sources, FigureIn(line.actor));
+        const auto target = std::ranges::find(targets, FigureIn(object.internalName));
+        if (source == sources.end() || target == targets.end()) return false;
+        return isOfOneFigure || source - sources.begin() == target - targets.begin();
     }
 
   private:
     bool takeAny;
-    bool isAtHome = false;
+    bool isOfOneFigure = false;
+    std::vector<std::string_view> sources, targets;  // without those that are both
 };
 
 bool IsSameWord(std::string_view a, std::string_view b) {
@@ -227,7 +251,7 @@ void CKeyClipboard::PasteIntoChannel(CChannel* channel, CStringScanner& text) co
     PasteIntoChannels({&channel, 1}, text);
 }
 
-// Keys of one parameter go into any other, those of several find their own.
+// Keys of one parameter go into any other, those of several find their own. A single channel that finds none takes all.
 void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStringScanner& text) const {
     const std::vector<Line> lines = ReadLines(text);
     std::vector<const actor*> elements;
@@ -238,11 +262,13 @@ void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStri
                                     return line.parameter == lines[0].parameter;
                                 });
     for (CChannel* channel : channels) {
-        for (const Line& line : lines) {
-            if (!owners.Match(line, *channel->owner)) continue;
-            if (ofOneParameter || FindParameter(*channel->owner, line.parameter) == channel)
-                PasteLine(*channel, line, pasteStartFrame);
-        }
+        const auto isOwn = [&](const Line& line) {
+            return owners.Match(line, *channel->owner) &&
+                   (ofOneParameter || FindParameter(*channel->owner, line.parameter) == channel);
+        };
+        const bool takesAll = channels.size() == 1 && std::ranges::none_of(lines, isOwn);
+        for (const Line& line : lines)
+            if (takesAll || isOwn(line)) PasteLine(*channel, line, pasteStartFrame);
     }
 }
 
@@ -289,6 +315,6 @@ void TUIDoc::PasteCurrentValues() {
         channel->SetValue(line.value);
         TakeInterpolation(*channel, frame, line.flags);
     }
-    for (actor* part : std::views::reverse(ActorsToKey(*this, false))) UpdateActor(part);
+    for (actor* part : ForWhom(*this, Whom::Both).elements) UpdateActor(part);
     FinishChange(*this);
 }

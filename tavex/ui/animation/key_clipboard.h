@@ -28,7 +28,8 @@ class CKeyClipboard {
 
     // Up to the end of the text, or to the first line that is none.
     void PasteIntoChannel(CChannel* channel, CStringScanner& text) const;
-    // From the start of the text. The keys of one parameter go into each channel; of several, each takes its own.
+    // From the start of the text. The keys of one parameter go into each channel; of several, each takes its own, and a
+    // single channel all where there are none of its own.
     void PasteIntoChannels(std::span<CChannel* const> channels, CStringScanner& text) const;
     void PasteIntoActors(const PointerListOf<actor>& actors, CStringScanner& text) const;
 

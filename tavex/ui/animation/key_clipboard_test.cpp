@@ -4,6 +4,7 @@
 #include "tavex/base/dual_strings.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/channels/key_track.h"
+#include "tavex/ui/library/library_items.h"
 
 namespace {
 
@@ -77,6 +78,28 @@ TEST_F(KeyClipboard, KeysGoHomeOrToTheSamePartsOfAnotherFigure) {
     }
 }
 
+TEST_F(KeyClipboard, KeysOfSeveralFiguresGoToOneEach) {
+    actor* const arm = Part("lShldr");
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    actor* const sleeve = Part("lShldr");
+    const struct {
+        const char *text, *what;
+        float arm, sleeve;
+    } cases[] = {
+        {"lShldr:7\t0\tyrot\tLinear\t7\r\nlShldr:8\t0\tyrot\tLinear\t8\r\n", "of two others", 7, 8},
+        {"lShldr:7\t0\tyrot\tLinear\t5\r\n", "of one other", 5, 5},
+    };
+    PointerListOf<actor> both;
+    for (actor* each : {arm, sleeve}) both.Append(each);
+    gKeyClipboard.pasteStartFrame = 0;
+    for (const auto& c : cases) {
+        CStringScanner text(c.text);
+        gKeyClipboard.PasteIntoActors(both, text);
+        EXPECT_NEAR(arm->FindChannelById(kRotateYId)->ValueAtFrame(0), c.arm, 1e-3f) << c.what;
+        EXPECT_NEAR(sleeve->FindChannelById(kRotateYId)->ValueAtFrame(0), c.sleeve, 1e-3f) << c.what;
+    }
+}
+
 TEST_F(KeyClipboard, ArmsThatAreHeldTakeTheKeysOfFreeOnes) {
     figure& person = *document->currentFigure;
     const auto wrist = [&] {
@@ -140,11 +163,13 @@ TEST_F(KeyClipboard, APlaceForOneTakesItsOwnKeysOfSeveral) {
         "lShldr:7\t0\tyrot\tLinear\t7\r\nlShldr:7\t0\tzrot\tLinear\t8\r\n"
         "lForeArm:7\t0\tyrot\tLinear\t9\r\n";
     gKeyClipboard.pasteStartFrame = 0;
-    CStringScanner text(kArm), again(kArm);
+    CStringScanner text(kArm), again(kArm), other(kArm);
     gKeyClipboard.PasteIntoActors(shoulder, text);
     EXPECT_NEAR(Turn("lShldr")->ValueAtFrame(0), 7, 1e-3f);
     gKeyClipboard.PasteIntoChannel(Turn("lForeArm"), again);
     EXPECT_NEAR(Turn("lForeArm")->ValueAtFrame(0), 9, 1e-3f);
+    gKeyClipboard.PasteIntoChannel(Turn("chest"), other);
+    EXPECT_NEAR(Turn("chest")->ValueAtFrame(0), 9, 1e-3f) << "all, as it has none of its own";
 }
 
 }  // namespace

@@ -78,6 +78,16 @@ void CParmGraphView::ShowSound(bool on) {
     Refresh();
 }
 
+void CParmGraphView::FollowSound() {
+    if (!Time()) return;
+    const SoundTrack& place = Time()->sound;
+    const auto now = std::tuple<const void*, int32_t, int32_t>(Time()->Clip(), place.startFrame, place.endFrame);
+    if (now == std::tie(soundClip, soundStart, soundEnd)) return;
+    std::tie(soundClip, soundStart, soundEnd) = now;
+    soundTimes = {};
+    Refresh();
+}
+
 // Each frame has a tick.
 int CParmGraphView::NextTickColumn(int column) const {
     const float frame = std::ceil(ColumnToPosition(column + 1) - 0.001f);

@@ -22,6 +22,7 @@ class CParmGraphView : public CGraphView {
     bool IsDragging() const { return isDragging; }  // nothing may move under the mouse
     void ShowSound(bool on);
     bool ShowsSound() const { return showsSound; }
+    void FollowSound();  // another one, none, or elsewhere
 
     // Of the keys in the band, or at the current frame. Each is one step of undo.
     void SetInterpolation(int kind);
@@ -73,9 +74,11 @@ class CParmGraphView : public CGraphView {
     void ReadSound();
 
     ObjectRef<CChannel> channel;
-    std::vector<float> values;    // of all frames, without what other parameters add
-    std::vector<Loudness> sound;  // of each column
-    GraphRange soundTimes;        // for which it was read
+    std::vector<float> values;        // of all frames, without what other parameters add
+    std::vector<Loudness> sound;      // of each column
+    GraphRange soundTimes;            // for which it was read
+    const void* soundClip = nullptr;  // only compared
+    int32_t soundStart = 0, soundEnd = 0;
     bool showsSound = true;
     bool isDragging = false;
     int32_t frameLineColumn = 0;  // where it was drawn last

@@ -76,6 +76,7 @@ void OpenParameterGraph(TUIDoc& document, bool another) {
 
 void FollowInGraph() {
     if (!windows.empty()) windows[0]->FollowCurrentActor();
+    for (CParmGraphWindow* window : windows) window->FollowScene();
 }
 
 void UpdateGraphWindows() {
@@ -175,9 +176,7 @@ void CParmGraphWindow::SetActor(actor* shown) {
         if (same && !same->IsHidden() && !same->IsRelative()) shown->SetCurrentChannel(same);
     }
     object = shown;
-    Window()->SetTitle(ToolboxText(shown ? std::string_view(shown->displayName) : std::string_view(" ")));
-    title->SetText(shown ? shown->displayName : "");
-    FillPopup();
+    ShowNames();
     SetChannel(shown ? shown->CurrentChannel() : nullptr);
 }
 
@@ -185,7 +184,10 @@ CChannel* CParmGraphWindow::GetChannel() const {
     return view->Channel();
 }
 
-void CParmGraphWindow::FillPopup() {
+void CParmGraphWindow::ShowNames() {
+    Window()->SetTitle(ToolboxText(object ? std::string_view(object->displayName) : std::string_view(" ")));
+    title->SetText(object ? object->displayName : "");
+    shownNames = {object ? object->displayName : ""};
     MenuHandle menu = popup->Menu()->MenuHandle();
     while (CountMItems(menu) > 0) DeleteMenuItem(menu, 1);
     listed.clear();
@@ -195,6 +197,7 @@ void CParmGraphWindow::FillPopup() {
             AppendMenu(menu, StringPtr("\x01x"));
             SetMenuItemText(menu, CountMItems(menu), ToolboxText(channel->displayName));
             listed.emplace_back(channel);
+            shownNames.push_back(channel->displayName);
         }
     }
     popup->Menu()->ItemsChanged();
@@ -205,6 +208,17 @@ void CParmGraphWindow::SetChannel(CChannel* shown) {
     const auto place = std::ranges::find_if(listed, [shown](const auto& each) { return each == shown; });
     popup->Menu()->SelectItem(place == listed.end() ? int16_t(0) : int16_t(place - listed.begin() + 1));
     Refresh(true);
+}
+
+void CParmGraphWindow::FollowScene() {
+    view->FollowSound();
+    const auto hasOtherName = [&](const ObjectRef<CChannel>& each) {
+        return each && each->displayName != shownNames[size_t(&each - listed.data()) + 1];
+    };
+    if (!object || (object->displayName == shownNames[0] && std::ranges::none_of(listed, hasOtherName))) return;
+    const int16_t chosen = popup->Menu()->CurrentItem();
+    ShowNames();
+    popup->Menu()->SelectItem(chosen);
 }
 
 void CParmGraphWindow::Refresh(bool showAll) {

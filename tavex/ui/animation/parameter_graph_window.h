@@ -26,6 +26,7 @@ class CParmGraphWindow : public CFloatDirector {
     CParmGraphView* View() const { return view; }
     void Refresh(bool showAll);  // of the values, or what was seen before
     void FollowCurrentActor();   // and its current parameter
+    void FollowScene();          // what is shown may have another name, or another sound
     void IdleUpdate();
 
     void DoCommand(int32_t command, intptr_t extra = 0) override;
@@ -41,7 +42,7 @@ class CParmGraphWindow : public CFloatDirector {
     void Rescale(bool showAll);
     void FollowTime();
     void GoToKey(bool next);
-    void FillPopup();
+    void ShowNames();
 
     TUIDoc* document = nullptr;
     ObjectRef<actor> object;
@@ -51,6 +52,7 @@ class CParmGraphWindow : public CFloatDirector {
     CTextElement* title = nullptr;
     CInterfaceElement* soundButton = nullptr;
     std::vector<ObjectRef<CChannel>> listed;  // in the pop-up
+    std::vector<std::string> shownNames;      // of the element and of these
     float followed = 0;                       // the time that it has last been at
 };
 

@@ -231,11 +231,11 @@ void TUITimePane::DrawTrack(const Row& row, int top, int first, int end) {
 }
 
 void TUITimePane::DrawSelection() {
-    const Cells cells = Selection();
-    if (cells.firstRow < 0) return;
+    const ChosenKeys chosen = Selection();
+    int row = 0, end = 0;
     const auto outline = [&](int offset, COLORREF colour) {
-        Rect frame = {ToShort(TopOf(cells.firstRow)), ToShort(LeftOf(cells.firstFrame + offset)),
-                      ToShort(TopOf(cells.lastRow + 1)), ToShort(LeftOf(cells.lastFrame + 1 + offset))};
+        Rect frame = {ToShort(TopOf(row)), ToShort(LeftOf(chosen.firstFrame + offset)), ToShort(TopOf(end)),
+                      ToShort(LeftOf(chosen.lastFrame + 1 + offset))};
         frame.top = std::max(frame.top, int16_t(TopOf(firstRow) - 4));
         SetPenColour(colour);
         PenSize(2, 2);
@@ -243,8 +243,13 @@ void TUITimePane::DrawSelection() {
         PenNormal();
     };
     const int16_t keysLeft = GetPlaces().keys.left;
-    if (LeftOf(cells.lastFrame + 1) > keysLeft) outline(0, kFrameMark);
-    if (dragOffset != 0) outline(dragOffset, IsKeyHeld(kKeyOption) ? kMoveOutline : kCopyOutline);
+    for (; row < int(rows.size()); row = end + 1) {
+        end = row;
+        while (end < int(rows.size()) && chosen.Includes(rows[end])) ++end;
+        if (end == row) continue;
+        if (LeftOf(chosen.lastFrame + 1) > keysLeft) outline(0, kFrameMark);
+        if (dragOffset != 0) outline(dragOffset, IsKeyHeld(kKeyOption) ? kMoveOutline : kCopyOutline);
+    }
 }
 
 // ---- Around the rows ----

@@ -20,38 +20,44 @@
 
 // ---- Keys ----
 
-// Each once, also when rows stand for the same ones.
-std::vector<CChannel*> TUITimePane::ChannelsIn(const Cells& cells) {
+namespace {
+
+void ForEachOwner(const TUITimePane::ChosenKeys& keys, auto visitElement, auto visitChannel) {
+    for (CSceneElement* owner : keys.owners) {
+        if (auto* person = dynamic_cast<figure*>(owner)) std::ranges::for_each(person->actors, visitElement);
+        if (auto* object = dynamic_cast<actor*>(owner)) visitElement(object);
+        if (auto* channel = dynamic_cast<CChannel*>(owner)) visitChannel(channel);
+    }
+}
+
+// Each once, also when it was chosen by itself and has come into a chosen figure since.
+std::vector<CChannel*> ChannelsOf(const TUITimePane::ChosenKeys& keys) {
     std::vector<CChannel*> found;
     std::set<const CChannel*> known;
     const auto take = [&](CChannel* channel) {
         if (known.insert(channel).second) found.push_back(channel);
     };
-    ListRows();
-    for (int i = std::max(cells.firstRow, 0); i <= cells.lastRow && i < int(rows.size()); ++i) {
-        const Row& row = rows[i];
-        if (row.channel) {
-            take(row.channel);
-        } else if (row.object) {
-            for (CChannel* channel : row.object->channels) take(channel);
-        } else {
-            for (actor* part : row.person->actors)
-                for (CChannel* channel : part->channels) take(channel);
-        }
-    }
+    ForEachOwner(
+        keys, [&](actor* object) { std::ranges::for_each(object->channels, take); }, take);
     return found;
 }
 
+}  // namespace
+
 // The palette says whether the current frame is keyed for the current element, which may lie in a closed figure, or for
-// its whole figure. Clothing takes its wearer along.
+// its whole figure. Clothing takes its wearer along, unless it was chosen by its own row.
 std::vector<CChannel*> TUITimePane::ChannelsToKey() {
     if (!Time()) return {};
+    if (HasBlock()) return ChannelsOf(block);
     const int current = CurrentRow();
-    const bool wholeFigure = Time()->keysOfAllElements || (current >= 0 && rows[current].IsFigure());
-    if (block || (current >= 0 && rows[current].channel && !wholeFigure)) return ChannelsIn(Selection());
+    const Row row = current >= 0 ? rows[current] : Row{};
+    const bool isOwnRow = row.person && chosenHere == gCurrentActor && row.person == gCurrentActor->figure;
+    const bool wholeFigure = Time()->keysOfAllElements || (current >= 0 && row.IsFigure());
+    if (row.channel && !wholeFigure) return {row.channel, isOwnRow ? row.channel : ChannelToSet(row.channel)};
     std::vector<CChannel*> channels;
     for (const actor* object : ActorsToKey(*Document(), wholeFigure))
-        std::ranges::copy(object->channels, std::back_inserter(channels));
+        if (!isOwnRow || object->figure == row.person)
+            std::ranges::copy(object->channels, std::back_inserter(channels));
     return channels;
 }
 
@@ -78,74 +84,64 @@ void TUITimePane::EditTracks(const std::vector<CChannel*>& channels, Edit edit) 
 }
 
 void TUITimePane::EditKeys(int32_t command) {
-    const Cells cells = Selection();
+    const ChosenKeys keys = Selection();
     EditTracks(ChannelsToKey(), [&](CChannel& channel) {
-        if (command == cmdAddKeys) channel.track->AddKeysInRange(cells.firstFrame, cells.lastFrame);
-        if (command == cmdDeleteKeys) channel.track->DeleteKeysInRange(cells.firstFrame, cells.lastFrame);
+        if (command == cmdAddKeys) channel.track->AddKeysInRange(keys.firstFrame, keys.lastFrame);
+        if (command == cmdDeleteKeys) channel.track->DeleteKeysInRange(keys.firstFrame, keys.lastFrame);
     });
 }
 
 void TUITimePane::DeleteKeysInSelection() {
-    const Cells cells = Selection();
-    EditTracks(ChannelsIn(cells),
-               [&](CChannel& channel) { channel.track->DeleteKeysInRange(cells.firstFrame, cells.lastFrame); });
+    const ChosenKeys keys = Selection();
+    EditTracks(ChannelsOf(keys),
+               [&](CChannel& channel) { channel.track->DeleteKeysInRange(keys.firstFrame, keys.lastFrame); });
 }
 
 void TUITimePane::SetInterpolation(int kind) {
-    const Cells cells = Selection();
-    EditTracks(ChannelsIn(cells), [&](CChannel& channel) {
-        channel.track->SetInterpolationRange(cells.firstFrame, cells.lastFrame, kind);
-    });
+    const ChosenKeys keys = Selection();
+    EditTracks(ChannelsOf(keys),
+               [&](CChannel& channel) { channel.track->SetInterpolationRange(keys.firstFrame, keys.lastFrame, kind); });
 }
 
 void TUITimePane::ToggleBreaks() {
-    const Cells cells = Selection();
-    EditTracks(ChannelsIn(cells), [&](CChannel& channel) {
+    const ChosenKeys keys = Selection();
+    EditTracks(ChannelsOf(keys), [&](CChannel& channel) {
         CKeyTrack& track = *channel.track;
-        for (int frame = cells.firstFrame; frame <= cells.lastFrame; ++frame)
+        for (int frame = keys.firstFrame; frame <= keys.lastFrame; ++frame)
             if (track.FindKey(frame) >= 0) track.ToggleBreak(frame);
     });
 }
 
-void TUITimePane::MoveKeys(const Cells& cells, int offset, bool keep) {
+void TUITimePane::MoveKeys(const ChosenKeys& keys, int offset, bool keep) {
     if (offset == 0) return;
-    EditTracks(ChannelsIn(cells),
-               [&](CChannel& channel) { channel.MoveKeys(cells.firstFrame, cells.lastFrame, offset, keep); });
+    EditTracks(ChannelsOf(keys),
+               [&](CChannel& channel) { channel.MoveKeys(keys.firstFrame, keys.lastFrame, offset, keep); });
 }
 
 // ---- The clipboard ----
 
 void TUITimePane::Copy() {
-    const Cells cells = Selection();
-    copied = cells;
+    const ChosenKeys keys = Selection();
+    copied = keys;
     std::string text;
-    for (const CChannel* channel : ChannelsIn(cells))
-        gKeyClipboard.CopyChannelKeys(channel, cells.firstFrame, cells.lastFrame, text);
+    for (const CChannel* channel : ChannelsOf(keys))
+        gKeyClipboard.CopyChannelKeys(channel, keys.firstFrame, keys.lastFrame, text);
     if (!text.empty()) CKeyClipboard::PutText(text);
 }
 
-// Only into the chosen rows. Figures and elements find their keys by name; an open one leaves that to the rows below.
+// Only into the chosen rows. Figures and elements find their keys by name.
 void TUITimePane::Paste() {
     TUIDoc* document = Document();
     CStringScanner text;
-    const Cells cells = Selection();
-    if (!document || Time()->IsPlaying() || cells.firstRow < 0 || !CKeyClipboard::GetText(text)) return;
+    const ChosenKeys chosen = Selection();
+    if (!document || Time()->IsPlaying() || chosen.IsEmpty() || !CKeyClipboard::GetText(text)) return;
     document->BeginUndoStep();
-    gKeyClipboard.pasteStartFrame = cells.firstFrame;
+    gKeyClipboard.pasteStartFrame = chosen.firstFrame;
     std::vector<CChannel*> channels;
     PointerListOf<actor> elements;
-    ListRows();
-    for (int i = cells.firstRow; i <= cells.lastRow && i < int(rows.size()); ++i) {
-        const Row row = rows[i];
-        if (row.isOpen && i < cells.lastRow) continue;
-        if (row.channel) {
-            channels.push_back(row.channel);
-        } else if (row.object) {
-            elements.Append(row.object);
-        } else {
-            for (actor* part : row.person->actors) elements.Append(part);
-        }
-    }
+    ForEachOwner(
+        chosen, [&](actor* object) { elements.Append(object); },
+        [&](CChannel* channel) { channels.push_back(channel); });
     gKeyClipboard.PasteIntoChannels(channels, text);
     text.SetPosition(0);
     gKeyClipboard.PasteIntoActors(elements, text);
@@ -154,12 +150,12 @@ void TUITimePane::Paste() {
 }
 
 void TUITimePane::MoveCopied() {
-    const int first = Selection().firstFrame;
-    if (!copied || !Time() || first + copied->lastFrame - copied->firstFrame >= Time()->FrameCount()) return SysBeep(3);
-    const Cells from = *copied;
-    copied->firstFrame = first;
-    copied->lastFrame += first - from.firstFrame;
-    MoveKeys(from, first - from.firstFrame, false);
+    const int first = Selection().firstFrame, offset = first - copied.firstFrame;
+    if (copied.IsEmpty() || !Time() || copied.lastFrame + offset >= Time()->FrameCount()) return SysBeep(3);
+    const ChosenKeys from = copied;
+    copied.firstFrame += offset;
+    copied.lastFrame += offset;
+    MoveKeys(from, offset, false);
 }
 
 // ---- The mouse ----
@@ -217,17 +213,19 @@ void TUITimePane::ClickNames(Point where, int16_t modifiers) {
 void TUITimePane::ClickKeys(Point where, int16_t modifiers) {
     const int row = RowAt(where.v), frame = FrameAt(where.h);
     if (row >= int(rows.size())) return;
-    Cells before = Selection();
+    const ChosenKeys before = Selection();
     const bool extends = modifiers & shiftKey;
-    if (!extends && before.Contains(row, frame)) return DragKeys(where, before, modifiers);
+    const bool isChosenFrame = frame >= before.firstFrame && frame <= before.lastFrame;
+    if (!extends && isChosenFrame && before.Includes(rows[row])) return DragKeys(where, before, modifiers);
 
-    const int fromRow = extends && before.firstRow >= 0 ? before.firstRow : row;
+    const auto firstChosen = std::ranges::find_if(rows, [&](const Row& each) { return before.Includes(each); });
+    const int fromRow = extends && firstChosen != rows.end() ? int(firstChosen - rows.begin()) : row;
     const int fromFrame = extends ? before.firstFrame : frame;
     bool isDragged = extends;
     const auto chooseTo = [&](int toRow, int toFrame) {
         toRow = std::clamp(toRow, 0, int(rows.size()) - 1);
-        block = {std::min(fromRow, toRow), std::max(fromRow, toRow), std::min(fromFrame, toFrame),
-                 std::max(fromFrame, toFrame)};
+        SelectCells({std::min(fromRow, toRow), std::max(fromRow, toRow), std::min(fromFrame, toFrame),
+                     std::max(fromFrame, toFrame)});
         Refresh();
     };
     if (extends) chooseTo(row, frame);
@@ -239,9 +237,7 @@ void TUITimePane::ClickKeys(Point where, int16_t modifiers) {
         ScrollToFrame(toFrame);
         ScrollToRow(std::clamp(toRow, 0, int(rows.size()) - 1));
     });
-    if (!isDragged) return SetSelection(frame, row);
-    ExtendSelectionOverChildren();
-    Refresh();
+    isDragged ? Refresh() : SetSelection(frame, row);
 }
 
 void TUITimePane::SetSelection(int frame, int row) {
@@ -250,31 +246,28 @@ void TUITimePane::SetSelection(int frame, int row) {
     SelectRow(row);
     if (isOtherFrame) Time()->GoToFrame(frame);
     FollowCurrent();
-    if (rows[row].isOpen) {
-        block = {row, row, frame, frame};
-        ExtendSelectionOverChildren();
-    }
+    if (rows[row].isOpen) SelectCells({row, row, frame, frame});
     Refresh();
 }
 
 // A copy of the keys goes along; with Option held they move.
-void TUITimePane::DragKeys(Point where, const Cells& cells, int16_t modifiers) {
+void TUITimePane::DragKeys(Point where, const ChosenKeys& keys, int16_t modifiers) {
     const int start = FrameAt(where.h);
     const bool isDoubleClick = gClicks > 1;
     ShowDragCursor();
     FollowMouse(where, kKeyArea, [&](Point now) {
         const int frame = FrameAt(now.h);
-        dragOffset = std::clamp(frame - start, -cells.lastFrame, Time()->FrameCount() - cells.firstFrame);
+        dragOffset = std::clamp(frame - start, -keys.lastFrame, Time()->FrameCount() - keys.firstFrame);
         ScrollToFrame(frame);
     });
     InitCursor();
     const int offset = std::exchange(dragOffset, 0);
     if (offset == 0 && isDoubleClick) return supervisor->DoCommand(cmdGraph, modifiers & optionKey);
     if (offset == 0) return SetSelection(start, RowAt(where.v));
-    MoveKeys(cells, offset, !IsKeyHeld(kKeyOption));
-    block = cells;
-    block->firstFrame = std::max(cells.firstFrame + offset, 0);
-    block->lastFrame = std::min(cells.lastFrame + offset, Time()->LastFrame());
+    MoveKeys(keys, offset, !IsKeyHeld(kKeyOption));
+    block = keys;
+    block.firstFrame = std::max(keys.firstFrame + offset, 0);
+    block.lastFrame = std::min(keys.lastFrame + offset, Time()->LastFrame());
     Refresh();
 }
 

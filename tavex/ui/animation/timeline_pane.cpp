@@ -160,17 +160,6 @@ const std::vector<TUITimePane::Row>& TUITimePane::ListRows() {
     return rows;
 }
 
-int TUITimePane::LastRowBelow(int row) const {
-    const auto isBelow = [this, row](const Row& other) {
-        return rows[row].IsFigure() ? other.object && other.person == rows[row].person
-                                    : other.channel && other.object == rows[row].object;
-    };
-    if (rows[row].channel) return row;
-    int last = row;
-    while (last + 1 < int(rows.size()) && isBelow(rows[last + 1])) ++last;
-    return last;
-}
-
 int TUITimePane::CurrentRow() {
     ListRows();
     if (!gCurrentActor || !Document()) return -1;
@@ -195,11 +184,7 @@ void TUITimePane::ToggleRow(int row) {
     const Row toggled = rows[row];
     const CSceneElement& object = toggled.IsFigure() ? static_cast<CSceneElement&>(*toggled.person) : *toggled.object;
     openRows[object.internalName] = !toggled.isOpen;
-
-    // Chosen cells stay with their rows, and an open row stands for those below it.
     const int before = int(rows.size()), change = int(ListRows().size()) - before;
-    if (block && block->firstRow > row + std::max(-change, 0)) block->firstRow += change;
-    if (block && block->lastRow >= row) block->lastRow = std::max(block->lastRow + change, block->firstRow);
     KeepInRange();
     if (change > 0) ScrollToRow(std::min(row + change, row + VisibleRows() - 1));
     Refresh();
@@ -207,8 +192,8 @@ void TUITimePane::ToggleRow(int row) {
 
 void TUITimePane::ResetRowStates() {
     openRows.clear();
-    block.reset();
-    copied.reset();
+    block = copied = {};
+    chosenHere = nullptr;
     Refresh();
 }
 
@@ -220,6 +205,7 @@ bool TUITimePane::SelectRow(int row) {
     actor* object = chosen.IsFigure() ? chosen.person->root : chosen.object;
     const bool isOtherChannel = chosen.channel && object->CurrentChannel() != chosen.channel;
     if (chosen.channel) object->SetCurrentChannel(chosen.channel);
+    chosenHere = object;
     ScrollToRow(row);
     if (!object || object == gCurrentActor) return isOtherChannel;
     document.SelectActor(object);
@@ -239,22 +225,52 @@ void TUITimePane::SelectNeighbour(int32_t command) {
 
 // ---- The selection ----
 
-// An open row stands for all that it shows.
-void TUITimePane::ExtendSelectionOverChildren() {
-    const int last = std::min(block->lastRow, int(rows.size()) - 1);
-    for (int row = block->firstRow; row <= last; ++row) block->lastRow = std::max(block->lastRow, LastRowBelow(row));
+namespace {
+
+CSceneElement* OwnerOf(const TUITimePane::Row& row) {
+    if (row.channel) return row.channel;
+    return row.object ? static_cast<CSceneElement*>(row.object) : row.person;
+}
+
+}  // namespace
+
+bool TUITimePane::ChosenKeys::IsEmpty() const {
+    return std::ranges::all_of(owners, [](const CSceneElement* owner) { return !owner; });
+}
+
+bool TUITimePane::ChosenKeys::Includes(const Row& row) const {
+    return std::ranges::any_of(owners, [&](const CSceneElement* owner) {
+        return owner && (owner == row.channel || owner == row.object || owner == row.person);
+    });
+}
+
+TUITimePane::ChosenKeys TUITimePane::KeysIn(const Cells& cells) {
+    ListRows();
+    ChosenKeys keys{{}, cells.firstFrame, cells.lastFrame};
+    for (int row = std::max(cells.firstRow, 0); row <= cells.lastRow && row < int(rows.size()); ++row)
+        if (!keys.Includes(rows[row])) keys.owners.emplace_back(OwnerOf(rows[row]));
+    return keys;
 }
 
 void TUITimePane::FollowCurrent() {
-    block.reset();
+    block = {};
+    if (chosenHere != gCurrentActor) chosenHere = nullptr;
     if (Time()) ScrollToFrame(int(Time()->CurrentFrame()));
     ScrollToRow(CurrentRow());
 }
 
-TUITimePane::Cells TUITimePane::Selection() {
-    if (block) return *block;
+void TUITimePane::ForgetSelection() {
+    chosenHere = nullptr;
+    FollowCurrent();
+}
+
+TUITimePane::ChosenKeys TUITimePane::Selection() {
+    if (HasBlock()) return block;
     const int row = CurrentRow(), frame = Time() ? int(Time()->CurrentFrame()) : 0;
-    return {row, row, frame, frame};
+    ChosenKeys keys = KeysIn({row, row, frame, frame});
+    if (row < 0 && gCurrentActor && Document())  // a closed figure hides it
+        for (actor* object : ActorsToKey(*Document(), false)) keys.owners.emplace_back(object);
+    return keys;
 }
 
 // ---- Commands and keys ----

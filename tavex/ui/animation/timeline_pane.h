@@ -3,18 +3,20 @@
 //
 // The selection is the current frame in the row of the current element, and follows both, until a block of cells is
 // chosen. A selected row stands for the keys of all that belongs to it: of a figure, of an element, of one parameter.
+// These are what is chosen, wherever their rows go and whether they are seen or not.
 #pragma once
 
 #include <functional>
 #include <map>
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "classlib/view.h"
+#include "tavex/scene/object_ref.h"
 
 class CChannel;
 class CKeyTrack;
+class CSceneElement;
 class TUIAnimController;
 class TUIDoc;
 class actor;
@@ -30,13 +32,16 @@ class TUITimePane : public CPane {
 
         bool IsFigure() const { return !object; }
     };
-    struct Cells {  // both ends belong to it
+    struct Cells {  // as the rows are now; both ends belong to it
         int firstRow = 0, lastRow = 0;
         int firstFrame = 0, lastFrame = 0;
+    };
+    struct ChosenKeys {
+        std::vector<ObjectRef<CSceneElement>> owners;  // figures, elements, parameters; null once they are gone
+        int firstFrame = 0, lastFrame = 0;             // both belong to it
 
-        bool Contains(int row, int frame) const {
-            return row >= firstRow && row <= lastRow && frame >= firstFrame && frame <= lastFrame;
-        }
+        bool IsEmpty() const;
+        bool Includes(const Row& row) const;  // an open row stands for those below it
     };
 
     void Init(CView* enclosure, CBureaucrat* supervisor, int32_t width, int32_t height, int32_t hPlace, int32_t vPlace,
@@ -54,12 +59,14 @@ class TUITimePane : public CPane {
     void SelectNeighbour(int32_t command);
 
     void FollowCurrent();  // the selection too
+    void ForgetSelection();
     void ScrollToFrame(int frame);
     void ScrollToRow(int row);
-    Cells Selection();
+    ChosenKeys Selection();
+    ChosenKeys KeysIn(const Cells& cells);
     void SetSelection(int frame, int row);  // the scene goes there
-    void SelectCells(const Cells& cells) { block = cells; }
-    bool HasBlock() const { return block.has_value(); }
+    void SelectCells(const Cells& cells) { block = KeysIn(cells); }
+    bool HasBlock() const { return !block.IsEmpty(); }
     void ShowTimeCodes(bool on);
     bool ShowsTimeCodes() const { return showTimeCodes; }
 
@@ -89,7 +96,7 @@ class TUITimePane : public CPane {
     void DeleteKeysInSelection();
     void SetInterpolation(int kind);  // a KeyFlag
     void ToggleBreaks();
-    void MoveKeys(const Cells& cells, int offset, bool keep);
+    void MoveKeys(const ChosenKeys& keys, int offset, bool keep);
     void Copy();
     void Paste();
     void MoveCopied();  // the keys that were copied last leave their place
@@ -112,9 +119,6 @@ class TUITimePane : public CPane {
     static TUIDoc* Document();
     static TUIAnimController* Time();
     bool HasSound() const;
-    int LastRowBelow(int row) const;  // of what an open row shows; itself otherwise
-    void ExtendSelectionOverChildren();
-    std::vector<CChannel*> ChannelsIn(const Cells& cells);
     std::vector<CChannel*> ChannelsToKey();
     template <typename Edit>
     void EditTracks(const std::vector<CChannel*>& channels, Edit edit);
@@ -133,7 +137,7 @@ class TUITimePane : public CPane {
     void FollowMouse(Point start, uint32_t changedParts, const std::function<void(Point)>& step);
     void ClickNames(Point where, int16_t modifiers);
     void ClickKeys(Point where, int16_t modifiers);
-    void DragKeys(Point where, const Cells& cells, int16_t modifiers);
+    void DragKeys(Point where, const ChosenKeys& keys, int16_t modifiers);
     void ScrubRuler(Point where);
     void DragBand(Point where, bool isSound);
     void DragFrameBar(Point where);
@@ -147,9 +151,9 @@ class TUITimePane : public CPane {
     int32_t firstRow = 0;
     std::vector<Row> rows;
     std::map<std::string, bool, std::less<>> openRows;  // by internal name, where the user has chosen
-    std::optional<Cells> block;                         // chosen cells
-    std::optional<Cells> copied;
-    int32_t dragOffset = 0;  // frames by which the selection is being dragged
+    ChosenKeys block, copied;
+    ObjectRef<actor> chosenHere;  // the current element, when the user has chosen it by its row
+    int32_t dragOffset = 0;       // frames by which the selection is being dragged
     bool showTimeCodes = false;
     uint32_t drawParts = kAllParts;
 };

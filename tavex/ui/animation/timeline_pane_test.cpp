@@ -96,7 +96,7 @@ TEST_F(TimeLine, BlocksOfKeysMoveAreCopiedAndDeleted) {
     pane->EditKeys(cmdAddKeys);
     pane->MoveKeys(pane->Selection(), 10, false);
     EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0, 15, 16}));
-    pane->MoveKeys({first, first, 15, 16}, 4, true);
+    pane->MoveKeys(pane->KeysIn({first, first, 15, 16}), 4, true);
     EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0, 15, 16, 19, 20}));
     EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 15, 16}));
 
@@ -113,6 +113,55 @@ TEST_F(TimeLine, BlocksOfKeysMoveAreCopiedAndDeleted) {
     Choose(first, last, 0, 29);
     pane->DoCommand(cmdClear);
     EXPECT_EQ(Keys("lShldr", kRotateXId), Frames({0}));
+}
+
+TEST_F(TimeLine, ChosenAndCopiedKeysStayThoseOfTheirElements) {
+    ApplyLibraryEntry(*document, {LibraryKind::Prop, "Basic Props", "Ball"});
+    const ObjectRef<actor> ball(gCurrentActor);
+    actor* const arm = Part("lForeArm");
+    const std::vector<actor*> all = {arm, Part("hip"), Part("head"), Part("lHand"), ball.Get()};
+    const auto rowOf = [&](const actor* object) {
+        const auto& rows = pane->ListRows();
+        return int(std::ranges::find(rows, object, &TUITimePane::Row::object) - rows.begin());
+    };
+    const auto expectKeys = [&](const actor* chosen, const Frames& expected, const char* after) {
+        for (actor* object : all) {
+            Frames frames;
+            for (const KeyRecord& key : object->FindChannelById(kRotateXId)->track->Keys()) frames.push_back(key.frame);
+            EXPECT_EQ(frames, object == chosen ? expected : Frames({0, 10})) << object->displayName << ": " << after;
+        }
+    };
+    const struct {
+        const char* what;
+        actor* chosen;
+        std::function<void()> change;
+    } cases[] = {
+        {"its figure is closed", arm, [&] { pane->ToggleRow(0); }},
+        {"the figure above is opened", ball, [&] { pane->ToggleRow(0); }},
+        {"an element above is opened", arm, [&] { pane->ToggleRow(Row("head")); }},
+        {"the figure above is closed", ball, [&] { pane->ToggleRow(0); }},
+        {"it moves into the figure", ball,
+         [&] { ball->SetParent(Part("head"), {.keepsPlace = true, .joinsFigure = true}); }},
+    };
+    for (const auto& [what, chosen, change] : cases) {
+        time->GoToFrame(0);
+        for (actor* object : all) {
+            object->FindChannelById(kRotateXId)->track->DeleteKeysInRange(1, 29);
+            object->FindChannelById(kRotateXId)->SetValueAtFrame(10, 10);
+        }
+        Choose(rowOf(chosen), rowOf(chosen), 9, 11);
+        pane->DoCommand(cmdCopy);
+        change();
+        pane->DoCommand(cmdClear);
+        expectKeys(chosen, {0}, what);
+        chosen->FindChannelById(kRotateXId)->SetValueAtFrame(10, 10);
+        time->GoToFrame(19);
+        pane->MoveCopied();
+        expectKeys(chosen, {0, 20}, what);
+    }
+    Choose(rowOf(ball), rowOf(ball), 9, 11);
+    document->Remove(ball);
+    EXPECT_FALSE(pane->HasBlock()) << "nobody is left";
 }
 
 TEST_F(TimeLine, LeavesNothingChosenWhenItIsClosed) {
@@ -164,6 +213,50 @@ TEST_F(TimeLine, ButtonsReachTheArmInAChosenSleeve) {
     }
 }
 
+TEST_F(TimeLine, RowsOfClothesStandForTheirOwnKeys) {
+    figure& wearer = *document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = *document->currentFigure;
+    shirt.ConformTo(&wearer);
+    const auto keys = [](const figure& person, std::string_view part) {
+        Frames frames;
+        for (const KeyRecord& key : person.PartNamed(part)->FindChannelById(kRotateXId)->track->Keys())
+            frames.push_back(key.frame);
+        return frames;
+    };
+    const auto rowOf = [&](const actor* part) {  // of the figure without one
+        int found = 0;
+        while (pane->ListRows()[size_t(found)].person != &shirt || pane->ListRows()[size_t(found)].object != part)
+            ++found;
+        return found;
+    };
+    actor* const sleeve = shirt.PartNamed("lShldr");
+    for (const bool isOpen : {false, true}) {
+        if (isOpen) pane->ToggleRow(rowOf(nullptr));
+        for (const bool wholeFigure : {false, true}) {
+            time->keysOfAllElements = wholeFigure;
+            wearer.PartNamed("lShldr")->FindChannelById(kRotateXId)->SetValueAtFrame(40, 15);
+            pane->SetSelection(15, rowOf(isOpen ? sleeve : nullptr));
+            pane->EditKeys(cmdDeleteKeys);
+            EXPECT_EQ(keys(wearer, "lShldr"), Frames({0, 15})) << isOpen << wholeFigure;
+            wearer.PartNamed("lShldr")->FindChannelById(kRotateXId)->track->DeleteKeysInRange(15, 15);
+            pane->EditKeys(cmdAddKeys);
+            EXPECT_EQ(keys(shirt, "lShldr"), Frames({0, 15})) << isOpen << wholeFigure;
+            EXPECT_EQ(keys(shirt, "chest"), !isOpen || wholeFigure ? Frames({0, 15}) : Frames({0}));
+            EXPECT_EQ(keys(wearer, "lShldr"), Frames({0})) << isOpen << wholeFigure;
+            gTavex->DoCommand(cmdUndo);
+        }
+    }
+    // Chosen in the view, the sleeve stands for the arm, too.
+    time->keysOfAllElements = false;
+    document->SelectActor(Part("chest"));
+    gAnimPalette->Refresh();
+    document->SelectActor(sleeve);
+    gAnimPalette->Refresh();
+    pane->EditKeys(cmdAddKeys);
+    EXPECT_EQ(keys(wearer, "lShldr"), Frames({0, 15}));
+}
+
 TEST_F(TimeLine, PastesOnlyIntoTheChosenParameters) {
     const int element = Row("lForeArm");
     pane->ToggleRow(element);
@@ -213,7 +306,8 @@ TEST_F(TimeLine, InterpolationAndBreaksReachEachTrackOnce) {
     EXPECT_TRUE(track.IsBreakAt(8));
     // The open row and the rows below it stand for the same keys.
     pane->ToggleRow(Row("lForeArm"));
-    EXPECT_GT(pane->Selection().lastRow, pane->Selection().firstRow);
+    const TUITimePane::Row below = pane->ListRows()[size_t(Row("lForeArm", kRotateXId))];
+    EXPECT_TRUE(pane->Selection().Includes(below));
     pane->ToggleBreaks();
     EXPECT_FALSE(track.IsBreakAt(8));
 }

@@ -10,20 +10,20 @@
 
 // ---- Figures ----
 
-void CChooseFigure::Init(CDirectorOwner* chief, const CUniverse& scene) {
+void CChooseFigure::Init(CDirectorOwner* chief, const figure& garment) {
     CViewDialog::Init(chief);
     std::vector<std::string> names = {NoneText(), ""};
     offered.resize(names.size());
     int chosen = 1;
-    for (figure* object : scene.figures) {
-        const auto follows = [&](const actor* part) { return Follows(part, scene.currentFigure); };
-        if (object == scene.currentFigure || object->actors.Find(follows)) continue;
+    for (figure* object : garment.scene->figures) {
+        const auto follows = [&](const actor* part) { return Follows(part, &garment); };
+        if (object == &garment || object->actors.Find(follows)) continue;
         names.push_back(object->displayName);
         offered.emplace_back(object);
         const auto conforms = [object](const actor* part) {
             return part->conformingTarget && part->conformingTarget->figure == object;
         };
-        if (scene.currentFigure && scene.currentFigure->actors.Find(conforms)) chosen = int(offered.size());
+        if (garment.actors.Find(conforms)) chosen = int(offered.size());
     }
     PopupPaneFill(&Item<CPopupPane>(kFigures), names, chosen);
 }

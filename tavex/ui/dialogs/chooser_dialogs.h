@@ -17,7 +17,7 @@ struct x_CChooseFigure : WithoutValues {
 };
 class CChooseFigure : public CViewDialog<x_CChooseFigure> {
   public:
-    void Init(CDirectorOwner* supervisor, const CUniverse& scene);
+    void Init(CDirectorOwner* supervisor, const figure& garment);
     figure* ChosenFigure() const;  // null for none
 
   private:

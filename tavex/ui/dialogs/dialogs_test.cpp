@@ -57,12 +57,12 @@ TEST_F(Dialogs, NothingGoesInACircle) {
         return list.SelectedRow() != nullptr;
     };
     for (const bool isInCircle : {false, true}) {
-        if (isInCircle) view->SetParent(head, true);
+        if (isInCircle) view->SetParent(head, {.keepsPlace = true});
         CChooseActor target;
         target.Init(document, *document, head, {.cameras = true});
         EXPECT_EQ(isOffered(target), !isInCircle);
     }
-    view->SetParent(document->rootActor, true);
+    view->SetParent(document->rootActor, {.keepsPlace = true});
     for (const bool isInCircle : {false, true}) {
         if (isInCircle) view->SetPointAtTarget(head);
         CFigParentDlog parent;

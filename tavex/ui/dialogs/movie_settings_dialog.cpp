@@ -33,8 +33,7 @@ std::string NameOfMovie(const CAnimController& controller) {
 
 MovieSize SizeOfMovie(CUniverse& scene) {
     const MovieSettings& movie = scene.animController->movie;
-    const float height =
-        MovieOutputHeight(movie.resolution, movie.outputWidth, movie.outputHeight, CurrentViewAspect());
+    const float height = MovieOutputHeight(movie.resolution, movie.outputWidth, movie.outputHeight);
     return {std::max(ToInt(movie.outputWidth * movie.resolution), 1), std::max(ToInt(height), 1)};
 }
 

@@ -35,7 +35,7 @@ constexpr int32_t kNewWindowItems[] = {kNewWindowSettings, kWidth,     kHeight, 
 enum Unit { kPixels = 1, kInches, kCentimetres };
 constexpr int16_t kPerCentimetre = 2;
 constexpr double kInchesPerCentimetre = 1 / 2.54;
-constexpr int32_t kSmallest = 2, kLargest = 4090;
+constexpr int32_t kSmallest = 2;
 constexpr double kUpwards = 0.00049;                      // what is shown gives the same pixels when it is read back
 constexpr float kUsualResolution = 72, kFinest = 10'000;  // dots per inch
 
@@ -157,12 +157,12 @@ bool TUIRenderOptionDLOGDirector::Validate() {
         for (const Side* side : {&width, &height}) {
             auto& field = Item<CDialogText>(side->field);
             if (!CheckNumber(field)) return false;
-            if (side->pixels < kSmallest || side->pixels > kLargest) return field.Refuse(MessageText(kWrongSize));
+            if (side->pixels < kSmallest || side->pixels > kLargestInNewWindow)
+                return field.Refuse(MessageText(kWrongSize));
         }
         const auto factor = float(ResolutionFactor());
         if (!CheckNumber(Item<CDialogText>(kResolution), factor, kFinest * factor)) return false;
         options.width = width.pixels, options.height = height.pixels;
-        options.hasOwnShape = width.isTyped && height.isTyped;
     }
     for (const auto& box : kCheckBoxes) options.*box.value = IsOn(box.item);
     for (const auto& background : kBackgrounds)

@@ -6,7 +6,7 @@
 
 struct RenderOptions {
     int32_t width = 640, height = 480;  // of an image in a new window
-    bool hasOwnShape = false;           // not that of the view
+    bool hasOwnShape = false;           // as proposed: not that of the view
     float dotsPerInch = 72;
     bool toNewWindow = false;
     bool antialiasing = false, useBump = true, useTexture = true, castShadows = true;

@@ -286,7 +286,8 @@ void CGrouping::MakeProps(bool ofEachGroup) {
         actor* made = document.CreatePropFromGroup(propName);
         if (!made) return;
         document.MakeActorNameUnique(made, false);
-        if (ofEachGroup && owner->figure) made->SetParent(owner, true, false, true);  // clothes move with the body
+        if (ofEachGroup && owner->figure)
+            made->SetParent(owner, {.keepsPlace = true, .joinsFigure = true});  // clothes move with the body
     };
     const Restoring filling(isFilling, true);  // the new props are chosen for a moment
     {

@@ -12,6 +12,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/zone_partners.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
@@ -350,14 +351,15 @@ bool CJointTweak::ApplySwitches(CZoneChannel& channel) {
 
 void CJointTweak::ZeroFigureRotations() {
     TUIDoc* document = gTavex->document;
-    if (!document || !document->currentFigure) return;
+    const figure* const person = document ? WearerOf(document->currentFigure) : nullptr;
+    if (!person) return;
     document->BeginUndoStep();
-    for (actor* part : document->currentFigure->actors) {
+    for (actor* part : person->actors) {
         if (part->typeCode != kBodyPartType) continue;
         for (const int id : {kRotateXId, kRotateYId, kRotateZId})
             if (CChannel* channel = part->FindChannelById(id)) channel->SetValue(0);
     }
-    for (const auto& chain : document->currentFigure->chains) chain->PutGoalAtEnd();  // or they stay bent
+    for (const auto& chain : person->chains) chain->PutGoalAtEnd();  // or they stay bent
     document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdEvaluateRedraw);
 }

@@ -37,6 +37,12 @@ void Rename(actor& object, const std::string& name) {
     if (!IsGround(object) && !name.empty() && name != object.displayName) object.SetDisplayName(name, true);
 }
 
+// Buttons send commands for the current element.
+bool CanSend(int32_t command, const actor& object) {
+    const auto* document = dynamic_cast<const TUIDoc*>(object.scene);
+    return document && object.IsCurrentActor() && FindDocumentCommand(command)->IsOffered(*document);
+}
+
 void SetAnimated(actor& object, bool on) {
     if (on == object.IsStatic()) object.SetStatic(!on);
     object.RotationTrack();
@@ -51,6 +57,7 @@ void CObjectOptions::DefaultValues(Values& values) {
               object->HasFlag(kActorCastsShadow)};
     Item<CEditText>(kName).SetEditable(!IsGround(*object));
     SetActive(kBends, !IsGround(*object));
+    SetActive(kAddTarget, CanSend(cmdLoadMorph, *object));
 }
 
 void CObjectOptions::StoreValues(const Values& values) {
@@ -72,8 +79,9 @@ void CPropProperties::DefaultValues(Values& values) {
     values = {object->displayName, IsVisible(*object), !IsGround(*object) && object->showOrigin,
               object->HasFlag(kActorCastsShadow)};
     Item<CEditText>(kName).SetEditable(!IsGround(*object));
-    for (const int32_t item : {kVisible, kShowsOrigin, kSetParent, kAddTarget, kCastsShadow})
-        SetActive(item, !IsGround(*object));
+    for (const int32_t item : {kVisible, kShowsOrigin, kCastsShadow}) SetActive(item, !IsGround(*object));
+    SetActive(kSetParent, CanSend(cmdChangeParent, *object));
+    SetActive(kAddTarget, CanSend(cmdLoadMorph, *object));
 }
 
 void CPropProperties::StoreValues(const Values& values) {

@@ -39,7 +39,7 @@ void AskForProperties(TUIDoc& document, Object& object) {
 // A body part.
 struct x_CObjectOptions {
     static constexpr ViewName kView = {"ObjectOptions", 152};
-    enum { kName = 3, kBends = 8 };
+    enum { kName = 3, kBends = 8, kAddTarget };
     struct Values {
         std::string name;
         bool visible, bends, castsShadow;

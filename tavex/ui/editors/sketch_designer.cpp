@@ -51,6 +51,7 @@ enum ElementNumber {
     kGround = 0,
     kPreviewFrame,
     kPresetCaption = 3,
+    kBrushCaption = 5,
     kBrushArrow = 18,
     kPresetText,
     kPresetArrow,
@@ -218,7 +219,9 @@ void CIllustrationWindow::MakeNewWindow() {
     Item<CFloatResizeBox>(kResizeBox).SetTargetWindow(Window());
     AddElements();
     AddSliders();
-    FillPresetMenu(GetIndexedString(kFolderTexts, 2));
+    std::string& preset = document->sketchPreset;
+    if (preset.empty()) preset = GetIndexedString(kFolderTexts, 2);
+    FillPresetMenu(preset);
     // A style that the scene has brought along is somebody's work.
     static bool isFirst = true;
     if (std::exchange(isFirst, false) && document->illustrationParms == IllustrationParms()) LoadPreset();
@@ -262,6 +265,9 @@ void CIllustrationWindow::AddElements() {
     frame->ignoresMouse = true;
     frame->SetDrawHandler(PictureFrameDrawHandler(*preview));
     AddText(elements, kPresetCaption, "Presets:", {kNear, 30}, {kNear, 17}).ignoresMouse = true;
+
+    AddText(elements, kBrushCaption, "Brush:", {kFar, -101}, {kNear, 298}, 40, {.align = look::Align::Right})
+        .ignoresMouse = true;
 
     for (const Switch& one : kSwitches) {
         const int32_t picture = IsChoice(one.command) ? kRadioOff : kToggleOff;
@@ -324,7 +330,7 @@ void CIllustrationWindow::RefreshInterface() {
     for (const Switch& one : kSwitches) panel->GetElementList().GetElement(one.number)->SetState(IsChosen(one.command));
     for (const auto& [slider, value] : sliderValues) value->SetText(slider->ValueText());
     Text(kBrushText).SetText(TUIPopupMenu(kBrushMenu).GetItemText(int16_t(CurrentSet().brushStyle + 1)));
-    Text(kPresetText).SetText(presetName);
+    Text(kPresetText).SetText(document->sketchPreset);
     panel->CompositeDirty();
 }
 
@@ -423,6 +429,15 @@ bool CIllustrationWindow::TakePictures(int32_t width, int32_t height) {
 
 void CIllustrationWindow::Activate() {
     CDirector::Activate();
+    LookAtScene();
+}
+
+void CIllustrationWindow::Idle() {
+    if (shownView != document->viewsDrawn && !gAnimationPlaying && gDesktop->IsFront(Window())) LookAtScene();
+}
+
+void CIllustrationWindow::LookAtScene() {
+    shownView = document->viewsDrawn;
     SetWatchCursor();
     if (!TakePictures(document->mainView->ViewWidth(), document->mainView->ViewHeight())) return;
     OnResize();
@@ -509,7 +524,7 @@ void CIllustrationWindow::FillPresetMenu(const std::string& selected) {
     std::ranges::sort(presets);
     const auto found =
         std::ranges::find_if(presets, [&](const std::string& name) { return StrEqualNoCase(name, selected); });
-    presetName = found != presets.end() ? *found : presets.empty() ? "" : presets.front();
+    document->sketchPreset = found != presets.end() ? *found : presets.empty() ? "" : presets.front();
     RefreshInterface();
 }
 
@@ -517,18 +532,19 @@ void CIllustrationWindow::ChoosePreset() {
     std::vector<std::string> texts = presets;
     texts.insert(texts.end(), {"", "Create Preset...", "Delete Preset..."});
     TUIPopupMenu menu(texts);
-    if (!presets.empty()) menu.SetCheck(int16_t(std::ranges::find(presets, presetName) - presets.begin() + 1));
+    if (!presets.empty())
+        menu.SetCheck(int16_t(std::ranges::find(presets, document->sketchPreset) - presets.begin() + 1));
     const int item = menu.PopUp(panel->ToScreen(Text(kPresetText).Bounds().TopLeft()));
     if (item == std::ssize(texts)) return DeletePreset();
     if (item == std::ssize(texts) - 1) return CreatePreset();
     if (item < 1 || item > std::ssize(presets)) return;
-    presetName = presets[size_t(item - 1)];
+    document->sketchPreset = presets[size_t(item - 1)];
     LoadPreset();
     StyleChanged();
 }
 
 void CIllustrationWindow::LoadPreset() {
-    if (!presetName.empty()) document->ReadFile(PresetPath(presetName).c_str(), {kNormalIO});
+    if (!document->sketchPreset.empty()) document->ReadFile(PresetPath(document->sketchPreset).c_str(), {kNormalIO});
     ApplyStyle();
 }
 
@@ -552,8 +568,8 @@ bool CIllustrationWindow::SavePreset(const std::string& name) const {
 
 void CIllustrationWindow::DeletePreset() {
     constexpr int16_t kNotDeleted = 33;
-    if (presetName.empty() || !AskToDelete(presetName, Deleted::Here)) return;
-    const std::string path = PresetPath(presetName);
+    if (document->sketchPreset.empty() || !AskToDelete(document->sketchPreset, Deleted::Here)) return;
+    const std::string path = PresetPath(document->sketchPreset);
     if (!host::DeleteFileA(path.c_str())) ShowWarningText(MessageText(kNotDeleted, path));
     FillPresetMenu("");
 }

@@ -41,7 +41,8 @@ class CIllustrationWindow : public CViewDirector<CDirector>, public x_CIllustrat
     bool Render();                                     // false: somebody has stopped it
     const TVLPixelMap& GetSketchBuffer() const { return renderer.Output(); }
 
-    void Activate() override;  // the scene may look different now
+    void Activate() override;
+    void Idle();  // in front, it follows the scene
     void DoCommand(int32_t command, intptr_t extra = 0) override;
     void DoKeyDown(int16_t character, int16_t keyCode, const EventRecord* event) override;
     void UpdateMenus() override;
@@ -54,6 +55,7 @@ class CIllustrationWindow : public CViewDirector<CDirector>, public x_CIllustrat
     void MakeNewWindow();
     void FitWindow();
     void OnResize();
+    void LookAtScene();
     void AddElements();
     void AddSliders();
     void AddSliderTexts(CQuenfaSlider& slider, const char* label, int number);
@@ -82,9 +84,9 @@ class CIllustrationWindow : public CViewDirector<CDirector>, public x_CIllustrat
 
     TUIDoc* document = nullptr;
     CSketchRenderer renderer;
-    int32_t editedSet = 0;  // the command that has chosen it
+    int32_t editedSet = 0;   // the command that has chosen it
+    uint32_t shownView = 0;  // the document's count when it has looked at the scene
     std::vector<std::string> presets;
-    std::string presetName;                 // the selected one
     Clock::time_point lastShown, lastLook;  // at the picture; for a click or key that stops it
 
     CVeskPane* panel = nullptr;

@@ -1,5 +1,6 @@
 #include "tavex/ui/library/figure_replacement.h"
 
+#include <climits>
 #include <map>
 #include <optional>
 #include <set>
@@ -7,6 +8,7 @@
 
 #include "platform/scratch_folder.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/preferences.h"
@@ -257,20 +259,36 @@ class Footing {
 
   private:
     // How deep each pose set somebody whom dials had made smaller or larger. Drop to Floor had moved the trunk there,
-    // which would leave a figure of the common size in the floor or above it.
+    // which would leave a figure of the common size in the floor or above it. Who grows while the pose lasts tells it
+    // when his size is nearest to that.
     void NoteDepths(figure& person) {
-        const auto isScaled = [&](int id) {
-            CChannel* const scale = person.root->FindChannelById(id);
-            const auto differs = [&](float value) { return std::abs(value - scale->initValue) > 1e-4f; };
-            return scale && (differs(scale->GetValue()) ||
-                             std::ranges::any_of(scale->track->Keys(), differs, &KeyRecord::value));
-        };
+        std::set<int> frames{0}, resized;
+        ActorKeyFrames(person.root, resized);
+        const auto differsAt = [&](int frame) { return DifferenceOfSize(*person.root, frame) > 1e-4f; };
         const actor* const trunk = TrunkOf(person);
-        if (!trunk || std::ranges::none_of(std::array{kScaleId, kScaleXId, kScaleYId, kScaleZId}, isScaled)) return;
-        std::set<int> frames{0};
+        if (!trunk || (!differsAt(0) && std::ranges::none_of(resized, differsAt))) return;
         ActorKeyFrames(trunk, frames);
-        for (const int frame : frames) depths[frame] = At(person, frame).LowestPoint();
+        const auto centre = [&] { return MatrixTransformPoint(person.root->origin, person.root->GetWorldMatrix()).y; };
+        for (auto pose = frames.begin(); pose != frames.end(); ++pose) {
+            const int end = std::next(pose) == frames.end() ? INT_MAX : *std::next(pose);
+            std::vector<int> during{*pose};
+            std::ranges::copy_if(resized, std::back_inserter(during),
+                                 [&](int frame) { return frame > *pose && frame < end; });
+            const int nearest =
+                *std::ranges::min_element(during, {}, [&](int frame) { return DifferenceOfSize(*person.root, frame); });
+            const float below = At(person, nearest).LowestPoint() - centre();
+            At(person, *pose);
+            depths[*pose] = centre() + below;
+        }
         At(person, 0);
+    }
+    // From the one that restoring it brings back.
+    static float DifferenceOfSize(actor& body, int frame) {
+        float difference = 0;
+        for (const int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId})
+            if (CChannel* const scale = body.FindChannelById(id))
+                difference = std::max(difference, std::abs(scale->ValueAtFrame(float(frame)) - scale->initValue));
+        return difference;
     }
     static figure& At(figure& person, int frame) {
         person.scene->animController->SetCurrentFrame(float(frame), false, false);

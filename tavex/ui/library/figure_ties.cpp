@@ -14,9 +14,12 @@
 
 namespace {
 
-// What carries the body may have changed its size since the old one came there, and that with it.
+// What carries the body may have changed its size since the old one came there, and that with it. The pose that it
+// takes over turns about the centre of the old one.
 void HangInSizeOf(actor& old, actor& made) {
+    made.SetOriginPoint(old.origin, true);
     made.SetParent(old.parent);
+    made.isRigid = old.isRigid;
     Vector3 size = SizeOfHolder(made);
     for (int axis = 0; axis < 3; ++axis)
         if (const CChannel* scale = old.FindChannelById(kScaleXId + axis)) size[axis] *= scale->initValue;
@@ -48,7 +51,7 @@ void HangInPlaceOf(const figure& old, figure& made) {
             continue;
         }
         part == old.root ? HangInSizeOf(*part, *own) : ActorHangOn(own, holder);
-        own->SetParent(holder, false, false, true);  // it may belong to the figure of that now
+        own->SetParent(holder, {.joinsFigure = true});  // it may belong to the figure of that now
     }
     std::vector<actor*> carried;
     made.scene->ForEachActor([&](actor* object) {
@@ -67,7 +70,7 @@ void HangInPlaceOf(const figure& old, figure& made) {
         actor* const part = newPart(*object->parent);
         if (!part) continue;
         ActorMoveAtAllKeys(object, part->origin - object->parent->origin);
-        object->SetParent(part, false, false, true);
+        object->SetParent(part, {.joinsFigure = true});
     }
 }
 

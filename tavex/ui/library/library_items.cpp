@@ -54,7 +54,6 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
 
 void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     document.ForgetUndo();
-    const OnWearer body(document);
     actor* chosen = nullptr;  // one that carries the others
     const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO);
     for (actor* object : added) {
@@ -88,7 +87,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
         document.SelectActor(nullptr);
         if (actor* old = FindHair(person)) document.Remove(old);
         (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
-        (*hair)->SetParent(head, false, false, true);
+        (*hair)->SetParent(head, {.joinsFigure = true});
         (*hair)->SetDisplayName(DisplayPathFromInternal(kHairName));
         FitHair(**hair, *head);
         document.InvalidateCaches();
@@ -97,18 +96,6 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
     document.RebuildFigurePopup();
     document.SelectActor(*hair);
 }
-
-// What only bodies have. Clothing that is chosen passes it on.
-class OnBody {
-  public:
-    OnBody(TUIDoc& document, LibraryKind kind) {
-        const bool isPose = kind == LibraryKind::Pose || kind == LibraryKind::Hand || kind == LibraryKind::Face;
-        if (isPose) wearer.emplace(document);
-    }
-
-  private:
-    std::optional<OnWearer> wearer;
-};
 
 }  // namespace
 
@@ -126,19 +113,19 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     if (!CanBeRead(entry)) return;
     if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
-    std::optional<OnBody> body(std::in_place, document, entry.kind);
+    figure* const person = WearerOf(document.currentFigure);
     switch (entry.kind) {
         case LibraryKind::Pose:
             document.BeginUndoStep();
-            ApplyPose(*document.currentFigure, name, library, {});
+            ApplyPose(*person, name, library, {});
             break;
         case LibraryKind::Hand:
             document.BeginUndoStep();
-            document.currentFigure->ReadHandFile(name, library, side == HandSide::Left);
+            person->ReadHandFile(name, library, side == HandSide::Left);
             break;
         case LibraryKind::Face:
             document.BeginUndoStep();
-            document.currentFigure->ReadFaceFile(name, library);
+            person->ReadFaceFile(name, library);
             break;
         case LibraryKind::Light:
             document.BeginUndoStep();
@@ -155,7 +142,6 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
         case LibraryKind::Hair: WearHair(document, entry); break;
         case LibraryKind::Prop: AddProps(document, entry); break;
     }
-    body.reset();  // the menus are those of what is chosen
     document.DoCommand(cmdArrowCursor);
     document.RebuildActorMenu();  // a set of lights may bring new ones
     FinishChange(document);
@@ -201,11 +187,11 @@ ObjectChoice ChoiceFor(LibraryKind kind) {
 }
 
 bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool markedOnly) {
-    figure* const person = document.currentFigure;
+    figure* const person = WearerOf(document.currentFigure);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
     switch (entry.kind) {
         case LibraryKind::Pose: return SavePose(*person, name, library, {.markedOnly = markedOnly});
-        case LibraryKind::Figure: return person->WriteFigureFile(name, library);
+        case LibraryKind::Figure: return document.currentFigure->WriteFigureFile(name, library);
         case LibraryKind::Light: return WriteLightFile(document, entry.Path(), "", markedOnly);
         case LibraryKind::Camera: return WriteCameraFile(document, entry.Path(), "", false, markedOnly);
         case LibraryKind::Hand: return person->WriteHandFile(name, library, side == HandSide::Left);
@@ -219,8 +205,7 @@ bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool mark
 }  // namespace
 
 bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
-    const OnBody body(document, entry.kind);
-    figure* const person = document.currentFigure;
+    const figure* const person = WearerOf(document.currentFigure);
     if (NeedsFigure(entry.kind) && !person) return SysBeep(3), false;
     const char* hand = side == HandSide::Left ? "lHand" : "rHand";
     if (entry.kind == LibraryKind::Hand && !person->PartNamed(hand)) return SysBeep(3), false;

@@ -654,6 +654,22 @@ TEST_F(Library, WhoTakesThePlaceOfAScaledFigureStandsOnTheFloor) {
     }
 }
 
+// He floated while he was small, and nobody had dropped him to the floor.
+TEST_F(Library, WhoTakesThePlaceOfOneThatGrowsStandsOnTheFloor) {
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(30, false, false);
+    SetValue("BODY", kScaleId, 0.6f);
+    time.SetCurrentFrame(20, false, false);
+    SetValue("BODY", kScaleId, 1);
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Standard Figure");
+    for (const int frame : {0, 20}) {
+        time.SetCurrentFrame(float(frame), false, false);
+        document->UpdateAndSolve();
+        EXPECT_NEAR(Person().LowestPoint(), 0, 0.005f) << frame;
+    }
+}
+
 TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     actor *const carried = document->FindActor("LIGHT1"), *const carrier = document->FindActor("LIGHT2");
     document->ChangeParent(*carried, Part("head"), false);

@@ -15,10 +15,9 @@ void SendInterfaceCommand(int32_t command) {
 void ControlGroup::Refresh() {
     TUIDoc* document = ShownDocument();
     for (CButtonElement* button : commandButtons) {
-        const DocumentCommand* command = FindDocumentCommand(button->command);
-        const bool isOffered = document && (!command || command->IsOffered(*document));
-        button->SetEnabled(isOffered);
-        button->SetState(isOffered && command && command->isChecked && command->isChecked(*document, *command));
+        const CommandRow* row = FindDocumentCommand(button->command);
+        button->SetEnabled(document && (!row || row->IsOffered(*document)));
+        button->SetState(document && row && row->IsChecked(*document));
     }
     Show(document);
 }

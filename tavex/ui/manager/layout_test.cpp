@@ -30,14 +30,9 @@ TEST(InterfaceLayout, TheLibraryKeepsRoomForItsKinds) {
 }
 
 TEST(LayoutFile, KeepsWhatWasArrangedAndRefusesWhatIsDamaged) {
-    const InterfaceSettings settings = {.groupsShown = {{35, false}},
-                                        .groupsPaired = true,
-                                        .overlayShown = false,
-                                        .animPaletteSize = {200, 700},
-                                        .animPalettePosition = {300, 40},
-                                        .animPaletteShown = true,
-                                        .upperSplit = -250,
-                                        .overlayPlace = {30, 90}};
+    const ShownParts shown = {
+        .groupsShown = {{35, false}}, .groupsPaired = true, .overlayShown = false, .animPaletteShown = true};
+    const InterfaceSettings settings = {shown, {200, 700}, {300, 40}, -250, INT16_MAX, {30, 90}};
     const std::string bytes = EncodeLayout(settings, 1024, 768);
     ASSERT_TRUE(DecodeLayout(bytes));
     EXPECT_EQ(EncodeLayout(*DecodeLayout(bytes), 1024, 768), bytes);

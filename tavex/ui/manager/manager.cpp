@@ -42,6 +42,11 @@ std::string AutomaticLayoutPath() {
     return ProgramFilePath(QuickSlotPath(kAutomaticLayout, QuickSlot::WindowLayout));
 }
 
+std::optional<InterfaceSettings> ReadLayout(const std::string& path) {
+    const std::optional<std::string> bytes = host::ReadWholeFile(path);
+    return bytes ? DecodeLayout(*bytes) : std::nullopt;
+}
+
 // It takes every click without becoming the current window, so that keys and commands stay with the document.
 class CInterfaceWindow : public CVeskShellWindow {
   public:
@@ -94,12 +99,12 @@ CInterfaceManager::CInterfaceManager() : window(std::make_unique<CInterfaceWindo
     if (!gPreferences.uiPrevious || !LoadLayoutFromFile(layoutPath)) ArrangePalettes();
     ShowGroups();
     window->Show();
+    BeginLayout();
 }
 
 // Where it can't be written, the next start has the usual layout.
 CInterfaceManager::~CInterfaceManager() {
-    host::CreateDirectoryA(layoutPath.substr(0, layoutPath.rfind('\\')).c_str(), nullptr);
-    SaveLayoutToFile(layoutPath);
+    KeepLayout();
     gInterfaceManager = nullptr;
     gDecorator->SetRoom({});
     window->TakeApart();
@@ -155,7 +160,10 @@ void CInterfaceManager::ShowStartupScreen(StartupStep step) {
     startupProgress->SetVisible(isStarting);
 
     ShowGroups();
-    if (!isStarting) return ArrangePalettes();
+    if (!isStarting) {
+        ArrangePalettes();
+        return BeginLayout();
+    }
     CompositeDirty();
     host::CollectInput();
     host::PresentScreen(true);  // there is no event loop yet that would
@@ -192,16 +200,7 @@ void CInterfaceManager::DropWindowList() {
 // ---- Showing the scene ----
 
 void CInterfaceManager::Idle() {
-    if (window->GetBounds() != Ground()) {
-        const Rect ground = Ground();
-        window->ChangeSize(ground.right - ground.left, ground.bottom - ground.top);
-        Relayout();
-        // What the user has arranged stays, unless it was arranged otherwise for this size before.
-        layoutPath = AutomaticLayoutPath();
-        ReadPalettes();
-        if (!gPreferences.uiPrevious || !LoadLayoutFromFile(layoutPath)) ArrangePalettes();
-        gDesktop->KeepPalettesOnScreen();
-    }
+    if (window->GetBounds() != Ground()) FollowScreen();
     if (gLibrariesT3) gLibrariesT3->Refresh();
     if (gAnimPalT3) gAnimPalT3->Refresh();
     Refresh();
@@ -307,7 +306,45 @@ CInterfaceElement* CInterfaceManager::GetElement(int number) const {
     return pane->GetElementList().GetElement(number);
 }
 
-// ---- The layout's file ----
+// ---- Layouts ----
+
+// As the program has arranged it. What differs later is the user's.
+void CInterfaceManager::BeginLayout() {
+    ReadPalettes();
+    layouts[layoutPath] = settings;
+}
+
+// Another copy of the program may have written a newer one: where the user has arranged nothing, that one stays.
+void CInterfaceManager::KeepLayout() {
+    ReadPalettes();
+    isArranged = isArranged || layouts[layoutPath] != settings;
+    if (!isArranged && host::FileExists(layoutPath.c_str())) return;
+    host::CreateDirectoryA(layoutPath.substr(0, layoutPath.rfind('\\')).c_str(), nullptr);
+    SaveLayoutToFile(layoutPath);
+}
+
+// Each size of the screen has places of its own. What the user has shown and hidden in this run holds for all.
+void CInterfaceManager::FollowScreen() {
+    ReadPalettes();
+    if (layouts[layoutPath] != settings) KeepLayout();
+    layouts[layoutPath] = settings;
+    const ShownParts shown = settings;
+
+    const Rect ground = Ground();
+    window->ChangeSize(ground.right - ground.left, ground.bottom - ground.top);
+    Relayout();
+    layoutPath = AutomaticLayoutPath();
+    if (const auto known = layouts.find(layoutPath); known != layouts.end()) {
+        settings = known->second;
+    } else if (gPreferences.uiPrevious) {
+        settings = ReadLayout(layoutPath).value_or(settings);
+    }
+    if (isArranged) static_cast<ShownParts&>(settings) = shown;
+    ArrangePalettes();
+    ShowGroups();
+    gDesktop->KeepPalettesOnScreen();
+    BeginLayout();
+}
 
 void CInterfaceManager::ReadPalettes() {
     if (isStarting) return;
@@ -345,12 +382,11 @@ void CInterfaceManager::ArrangePalettes() {
 
 bool CInterfaceManager::SaveLayoutToFile(const std::string& path) {
     ReadPalettes();
-    return host::ReplaceWholeFile(path, EncodeLayout(settings, pane->Width(), Ground().bottom));
+    return host::ReplaceWholeFile(path, EncodeLayout(settings, pane->Width(), Ground().top + pane->Height()));
 }
 
 bool CInterfaceManager::LoadLayoutFromFile(const std::string& path) {
-    const std::optional<std::string> bytes = host::ReadWholeFile(path);
-    const std::optional<InterfaceSettings> read = bytes ? DecodeLayout(*bytes) : std::nullopt;
+    const std::optional<InterfaceSettings> read = ReadLayout(path);
     if (!read) return false;
     settings = *read;
     ArrangePalettes();

@@ -2,6 +2,7 @@
 // the view itself. While there is none, the classic palettes are in use.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -82,6 +83,9 @@ class CInterfaceManager {
     InterfaceLayout Layout() const;
     void ReadPalettes();
     void ArrangePalettes();
+    void BeginLayout();
+    void KeepLayout();
+    void FollowScreen();
 
     std::unique_ptr<CWindow> window, aboutWindow;
     CVeskPane* pane = nullptr;
@@ -92,7 +96,9 @@ class CInterfaceManager {
     std::unique_ptr<CToolOverlay> overlay;
     TUIDoc* attached = nullptr;
     InterfaceSettings settings;
-    std::string layoutPath;  // for the size that the screen has
+    std::string layoutPath;                            // for the size that the screen has
+    std::map<std::string, InterfaceSettings> layouts;  // by path: of all sizes that it has had in this run
+    bool isArranged = false;                           // by the user, in this run
     bool isStarting = false;
 };
 

@@ -74,7 +74,8 @@ void ChooseViewColour(const ViewColour& which, Point beside) {
     };
     RGBColor colour;
     (gTavex->*which.get)(&colour);
-    if (!PickColor(ElementCaption(which.number), colour, beside, show)) return;
+    if (which.number == kGroundSwatch) document.BeginUndoStep();  // a material, finer than what the dialog gives back
+    if (!PickColor(ElementCaption(which.number), colour, beside, show)) return document.TakeBackUndoStep();
     show(colour);
     document.DoCommand(cmdSceneChanged);
 }

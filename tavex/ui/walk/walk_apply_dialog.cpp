@@ -11,6 +11,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/deform/curve.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/stoppable_change.h"
@@ -76,11 +77,14 @@ void CWalkApplyDialog::Init(TUIDoc* newDocument, CWalkGenerator& newGenerator) {
 }
 
 void CWalkApplyDialog::FillValues() {
-    for (figure* body : document->figures) figures.push_back(body);
+    for (figure* body : document->figures)
+        if (WearerOf(body) == body) figures.push_back(body);  // clothes go along
     document->ForEachActor([this](actor* object) {
         if (auto* path = dynamic_cast<curveProp*>(object)) paths.push_back(path);
     });
-    PopupPaneFill(Window()->Find<CPopupPane>(kFigure), NamesOf(figures), !figures.empty());
+    const auto chosen = std::ranges::find(figures, WearerOf(document->currentFigure));
+    const int proposed = chosen == figures.end() ? !figures.empty() : int(chosen - figures.begin()) + 1;
+    PopupPaneFill(Window()->Find<CPopupPane>(kFigure), NamesOf(figures), proposed);
     PopupPaneFill(Window()->Find<CPopupPane>(kPath), NamesOf(paths), !paths.empty());
 
     const WalkOptions& options = generator->options;

@@ -26,14 +26,8 @@ struct Foot {
 };
 using Feet = std::array<Foot, 2>;
 
-// The offset is one of the world.
-void MoveActorBy(actor& object, const Vector3& offset) {
-    Matrix4 fromWorld;
-    MatrixInvert(object.parent->displayMatrix, fromWorld);
-    const Vector3 move = MatrixTransformDirection(offset, fromWorld);
-    for (int axis = 0; axis < 3; ++axis)
-        if (CChannel* channel = object.FindChannelById(kTranslateXId + axis))
-            channel->SetValue(channel->GetValue() + move[size_t(axis)]);
+void MoveActorBy(actor& object, const Vector3& way) {
+    object.MoveInWorld(way);
     object.UpdateTransforms();
 }
 
@@ -93,12 +87,11 @@ bool CWalkGenerator::LockFeet(const Run& run) const {
     const float tolerance = kShareOfFoot * Length(box.maximum - box.minimum);
     const float offset = std::abs(lowest) >= tolerance ? lowest + tolerance : 0;
     actor* lowered = offset < 0 ? walker->PartNamed("hip") : walker->root.Get();
-    CChannel* height = lowered && offset != 0 ? lowered->FindChannelById(kTranslateYId) : nullptr;
 
     for (size_t i = 0; i < size_t(length); ++i) {
         if (!GoesOn(length + int(i), 2 * length)) return false;
         run.GoTo(run.first + int(i));
-        if (height) height->SetValue(height->GetValue() - offset);
+        if (lowered && offset != 0) lowered->MoveInWorld({0, -offset, 0});
         run.scene.UpdateFigure(walker);
         PlantFeet(pair, isWalk);
         if (options.onTheSpot) continue;

@@ -1,12 +1,15 @@
 // The shipped walks on the standard figure.
 #include "tavex/ui/walk/walk_generator.h"
 
+#include "classlib/popup.h"
 #include "platform/testing/temporary_folder.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/library/library_items.h"
+#include "tavex/ui/support/popup_menus.h"
 #include "tavex/ui/walk/walk_apply_dialog.h"
 
 namespace {
@@ -184,6 +187,19 @@ TEST_F(Walking, WildStylesAndMissingPathsDoNoHarm) {
     EXPECT_EQ(questions, 1) << "a single point leads nowhere, and the user is told";
 }
 
+TEST_F(Walking, WhoWearsTheChosenShoesIsProposed) {
+    constexpr int32_t kFigures = 288 * 256 + 7;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    figure* const woman = document->currentFigure;
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Woman's Shoes"});
+    document->currentFigure->ConformTo(woman);
+    CWalkApplyDialog dialog;
+    dialog.Init(document, generator);
+    const auto* figures = dialog.Window()->Find<CPopupPane>(kFigures);
+    EXPECT_EQ(PopupPaneGetText(figures), woman->displayName);
+    EXPECT_EQ(PopupPaneFindText(figures, document->currentFigure->displayName), 0) << "shoes don't walk alone";
+}
+
 TEST_F(Walking, StrideAndLegLiftChangeBothFeetAlike) {
     const auto highest = [this](const char* foot) {
         float lift = 0;
@@ -300,6 +316,22 @@ TEST_F(Walking, StaysOnTheSpot) {
     EXPECT_NEAR(Joint("hip").x, 0.5f, 0.02f);
     GoTo(30);
     EXPECT_NEAR(Joint("lFoot").z, start, 0.005f);
+}
+
+TEST_F(Walking, IsOnTheFloorWhoHangsOnAFlatStage) {
+    actor* const stage = document->AddBuiltinProp(cmdCreateBox);
+    stage->SetForGood(kScaleYId, 0.2f);
+    walker->root->SetForGood(kTranslateYId, 0.06f);
+    document->UpdateAndSolve();
+    document->ChangeParent(*walker->root, stage, false);
+    generator.options.onTheSpot = true;
+    generator.options.cycleCount = 2;
+    generator.SetFrameRange(0, 60, 30);
+    ASSERT_TRUE(generator.Generate());
+    for (const int frame : {0, 10, 20, 30}) {
+        GoTo(frame);
+        EXPECT_NEAR(walker->LowestPoint(), 0, 0.006f) << frame;
+    }
 }
 
 }  // namespace

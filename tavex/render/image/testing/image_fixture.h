@@ -88,19 +88,21 @@ inline std::unique_ptr<light> LightFrom(const Vector3& direction, float red, flo
     return source;
 }
 
-inline void CastShadows(light& source, std::vector<Subject>& subjects, const Vector3& centre, float width) {
-    constexpr float kFar = 10;
-    const Vector3 place = centre + MatrixTransformDirection({0, 0, 1}, source.worldMatrix) * kFar;
+// The depth map is so wide around the centre.
+inline void CastShadows(light& source, std::vector<Subject>& subjects, const Vector3& centre, float width,
+                        float distance = 10) {
+    const Vector3 place = centre + MatrixTransformDirection({0, 0, 1}, source.worldMatrix) * distance;
     const int size = source.depthMapSize = 512;
-    const TestCamera eye(place, centre, kFar / width, size, size);
+    const TestCamera eye(place, centre, distance / width, size, size);
     source.lightType = kSpotLight, source.cosFalloffEnd = -2, source.cosFalloffStart = -1;
     source.worldMatrix.m[12] = place.x, source.worldMatrix.m[13] = place.y, source.worldMatrix.m[14] = place.z;
     source.depthMatrix = eye.toPixels;
     source.doShadow = true;
+    source.PrepareForRender(eye.toCamera);
     source.depthMap.assign(size_t(size + 1) * (size + 1), 0);
     std::vector<ImageMesh> meshes;
     for (Subject& subject : subjects) meshes.push_back(subject.Seen(eye));
-    MakeDepthMap(meshes, {.toCamera = eye.toCamera, .toWorld = eye.toWorld}, size, source.depthMap.data());
+    MakeDepthMap(meshes, {.toCamera = eye.toCamera, .toWorld = eye.toWorld}, source);
 }
 
 inline ShadingSetup SetupFor(const TestCamera& eye, std::span<const std::unique_ptr<light>> lights) {

@@ -1,0 +1,235 @@
+// Nothing moves, turns or changes its size in the world unless a command is there for that, whatever it hangs on.
+#include "tavex/app/commands/document_commands.h"
+#include "tavex/app/testing/open_program.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/scene/actor/place_under.h"
+#include "tavex/scene/figure/clothes.h"
+#include "tavex/scene/figure/figure.h"
+#include "tavex/ui/library/library_items.h"
+
+namespace {
+
+constexpr float kMillimetre = 0.0004f;
+
+struct Dial {
+    const char* part;  // of who carries; null for a prop
+    int channel;
+    float value;
+};
+struct Carrier {
+    const char* name;
+    int32_t height = 0;  // of a person, or a prop
+    std::vector<Dial> dials;
+};
+const Carrier kCarriers[] = {
+    {"even prop", 0, {{nullptr, kScaleId, 0.5f}, {nullptr, kRotateYId, 40}}},
+    {"flat prop", 0, {{nullptr, kScaleXId, 0.5f}, {nullptr, kScaleYId, 0.1f}}},
+    {"turned board", 0, {{nullptr, kScaleXId, 0.5f}, {nullptr, kScaleYId, 0.1f}, {nullptr, kRotateYId, 40}}},
+    {"leaning board",
+     0,
+     {{nullptr, kScaleXId, 3}, {nullptr, kScaleYId, 0.1f}, {nullptr, kRotateYId, 40}, {nullptr, kRotateXId, 30}}},
+    {"bent person", cmdHeight8, {{"chest", kRotateXId, 30}}},
+    {"child", cmdHeight5, {{"chest", kRotateXId, 20}}},
+};
+
+class Carriers : public OpenProgram {
+  protected:
+    void SetUp() override {
+        OpenProgram::SetUp();
+        person = document->currentFigure;
+        person->root->SetForGood(kRotateYId, 20);
+        person->root->SetForGood(kTranslateXId, 0.1f);
+    }
+
+    actor* Make(const Carrier& carrier) {
+        if (!carrier.height) {
+            actor* const prop = document->AddBuiltinProp(cmdCreateBox);
+            for (const auto& [part, channel, value] : carrier.dials) prop->SetForGood(channel, value);
+            prop->SetForGood(kTranslateXId, 0.3f);
+            prop->SetForGood(kTranslateYId, 0.2f);
+            document->UpdateAndSolve();
+            return prop;
+        }
+        AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+        figure& other = *document->currentFigure;
+        Do(carrier.height);
+        for (const auto& [part, channel, value] : carrier.dials) other.PartNamed(part)->SetForGood(channel, value);
+        other.root->SetForGood(kTranslateXId, -0.3f);
+        document->UpdateAndSolve();
+        actor* const chest = other.PartNamed("chest");
+        document->SetCurrentFigure(person);
+        document->SelectActor(person->PartNamed("chest"));
+        return chest;
+    }
+
+    // In the world, one part after the other, with the clothes.
+    std::vector<Vector3> Skin() {
+        document->UpdateAndSolve();
+        std::vector<Vector3> all;
+        const auto add = [&](actor* part) {
+            if (part->typeCode != kBodyPartType || !part->geometry) return;
+            std::vector<Vector3> skin(part->geometry->verts, part->geometry->verts + part->geometry->numbVerts);
+            part->DeformByChannels(skin.data(), int(skin.size()));
+            for (const Vector3& vertex : skin) all.push_back(MatrixTransformPoint(vertex, part->worldMatrix));
+        };
+        for (const figure* worn : WithClothes(*person)) std::ranges::for_each(worn->actors, add);
+        return all;
+    }
+    static float Farthest(const std::vector<Vector3>& a, const std::vector<Vector3>& b) {
+        if (a.size() != b.size()) return 1000;
+        float way = 0;
+        for (size_t i = 0; i < a.size(); ++i) way = std::max(way, Length(a[i] - b[i]));
+        return way;
+    }
+    std::vector<Vector3> After(const std::function<void()>& change) {  // which is then undone
+        change();
+        const std::vector<Vector3> skin = Skin();
+        Do(cmdUndo);
+        return skin;
+    }
+    std::vector<Vector3> Restored() {
+        return After([this] { Do(cmdRestoreFigure); });
+    }
+    std::vector<Vector3> Posed() {
+        return After([this] { ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"}); });
+    }
+    void SaveAndOpen() {
+        const std::string name = person->displayName;
+        const host::TemporaryFolder folder;
+        const std::string path = folder.Windows("scene.tv3");
+        ASSERT_TRUE(document->WriteFile(path.c_str()));
+        OpenScene(path);
+        person = document->FindFigure(name);
+        ASSERT_TRUE(person);
+    }
+    void Switch(inkyChain* chain) {
+        const auto place = std::ranges::find(person->chains, chain, &std::unique_ptr<inkyChain>::get);
+        person->BakeChainRange(int(place - person->chains.begin()), -1, -1);
+    }
+
+    figure* person = nullptr;
+};
+
+TEST_F(Carriers, HandsAndFeetStayAsTheyAre) {
+    for (const Carrier& carrier : kCarriers) {
+        for (const bool isOn : {false, true}) {
+            TearDown();
+            SetUp();
+            actor* const holder = Make(carrier);
+            actor* const ends[] = {person->PartNamed("lHand"), person->PartNamed("rFoot")};
+            const auto switchLimbs = [&] {
+                for (const actor* end : ends) Switch(end->goalOfChain);
+            };
+            const auto hangOn = [&](actor* parent) {
+                for (actor* end : ends) document->ChangeParent(*end, parent, false);
+            };
+            for (const actor* end : ends)
+                if (end->goalOfChain->IsOn() != isOn) Switch(end->goalOfChain);
+            const std::vector<Vector3> before = Skin(), restored = Restored(), posed = Posed();
+            const auto expect = [&](const std::vector<Vector3>& skin, const char* command) {
+                EXPECT_LT(Farthest(Skin(), skin), kMillimetre)
+                    << "on a " << carrier.name << (isOn ? ", held, " : ", free, ") << command;
+            };
+            const auto expectSame = [&](const char* command) { expect(before, command); };
+            hangOn(holder);
+            expectSame("hung there");
+            switchLimbs();
+            expectSame("switched");
+            switchLimbs();
+            expectSame("switched back");
+            Do(cmdRestoreFigure);
+            expect(restored, "restored");
+            Do(cmdUndo);
+            ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+            expect(posed, "posed");
+            Do(cmdUndo);
+            expectSame("both undone");
+            hangOn(document->rootActor);
+            expectSame("taken off");
+            hangOn(holder);
+            expectSame("hung there again");
+            if (carrier.height) continue;
+            document->SelectActor(holder);
+            document->DeleteCurrentActor(false);
+            expectSame("without it");
+            switchLimbs();
+            expectSame("switched without it");
+        }
+    }
+}
+
+TEST_F(Carriers, PeopleStayAsTheyAre) {
+    const auto changeFigure = [this] {
+        host::HostScript(
+            "wait\npress \"Hair and other props of the figure\"\nkey return\n"
+            "wait\npress \"Keep the proportions of the present figure\"\nkey return");
+        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+        person = document->currentFigure;
+    };
+    for (const Carrier& carrier : kCarriers) {
+        TearDown();
+        SetUp();
+        const bool isChild = &carrier - kCarriers >= 3;
+        const int32_t height = isChild ? cmdHeight5 : cmdHeight8;
+        if (isChild) person->root->SetForGood(kRotateYId, 0);  // so that it grows about another centre
+        AddFigureFile(*document, ":Runtime:libraries:figure:Clothes:Man's Shirt.cr2");
+        document->currentFigure->ConformTo(person);
+        document->SetCurrentFigure(person);
+        Do(height);
+        actor* const holder = Make(carrier);
+        const auto sizeWhenRestored = [&] {
+            Do(cmdRestoreFigure);
+            document->UpdateAndSolve();
+            const Matrix4 body = person->root->GetWorldMatrix();
+            Do(cmdUndo);
+            EXPECT_FALSE(IsStretched(body)) << carrier.name;
+            return MatrixGetScale(body).x;
+        };
+        const std::vector<Vector3> before = Skin();
+        const float size = sizeWhenRestored();
+        const auto expectSame = [&](const char* command) {
+            EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "on a " << carrier.name << ", " << command;
+        };
+        document->ChangeParent(*person->root, holder, false);
+        expectSame("hung there");
+        changeFigure();
+        expectSame("another one");
+        Do(height);
+        expectSame("as tall as before");
+        document->ChangeParent(*person->root, document->rootActor, false);
+        expectSame("taken off");
+        document->ChangeParent(*person->root, holder, false);
+
+        EXPECT_NEAR(sizeWhenRestored(), size, 1e-3f) << "on a " << carrier.name;
+        expectSame("restored and undone");
+        const std::string carrierName = holder->internalName;
+        SaveAndOpen();
+        expectSame("opened");
+        if (carrier.height) continue;
+        document->SelectActor(document->FindActor(carrierName));
+        document->DeleteCurrentActor(false);
+        expectSame("without it");
+    }
+}
+
+// As on a raft that turns: both have keys.
+TEST_F(Carriers, WhoRidesOnATurningBoardKeepsHisShapeAtEachFrame) {
+    constexpr int kLast = 30;
+    document->animController->SetFrameCount(kLast + 1, false, false);
+    actor* const board = Make(kCarriers[3]);
+    board->FindChannelById(kRotateYId)->SetValueAtFrame(85, kLast);
+    person->root->FindChannelById(kTranslateXId)->SetValueAtFrame(0.2f, kLast);
+    const auto skinAt = [&](int frame) {
+        document->animController->SetCurrentFrame(float(frame), false, false);
+        return Skin();
+    };
+    const std::vector<Vector3> first = skinAt(0), last = skinAt(kLast);
+    skinAt(0);
+    document->ChangeParent(*person->root, board, false);
+    EXPECT_LT(Farthest(skinAt(0), first), kMillimetre);
+    EXPECT_LT(Farthest(skinAt(kLast), last), kMillimetre);
+    skinAt(kLast / 2);
+    EXPECT_LT(Length(MatrixGetScale(person->root->GetWorldMatrix()) - Vector3{1, 1, 1}), 1e-3f);
+}
+
+}  // namespace
