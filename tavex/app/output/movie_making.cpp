@@ -85,12 +85,14 @@ MadeFrames MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& 
         made.error = error ? error : host::ERROR_GEN_FAILURE;
         return made;
     };
+    if (frames.empty()) return made;
     CGWorldBuffer buffer;
     if (!buffer.Create(size.width, size.height, CGWorldBuffer::kWithRenderContext))
         return endBy(host::ERROR_NOT_ENOUGH_MEMORY);
 
     const float before = controller.CurrentFrame();
     AtEnd goBack([&] {
+        gMemoryFailed = false;  // that was for a frame of the movie; the view may fit
         controller.SetCurrentFrame(before, false, true);
         document.InvalidateAllForDisplay();
         document.DoCommand(cmdEvaluateRedraw);
@@ -276,8 +278,9 @@ void TUIAnimController::MakeMovie() {
         return request.SaveTo(ImageOfFrame(path, number)) == kImageDone;
     });
     if (!made.error) return;
+    const std::string missing = allImages(path)[size_t(made.count)];
     host::SetLastError(made.error);
-    ShowNotWritten(request.path);
+    ShowNotWritten(missing);
 }
 
 void AskAndMakeMovie(TUIDoc& document) {
