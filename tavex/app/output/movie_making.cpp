@@ -69,7 +69,7 @@ using FrameTaker = std::function<bool(CGWorldBuffer& frame, int number)>;
 
 struct MadeFrames {
     int count = 0, wanted = 0;
-    host::DWORD error = 0;  // that has ended them; 0 when the user has, or knows of it
+    host::DWORD error = 0;  // that has ended them; 0 when the user has
 
     bool AreAll() const { return count == wanted; }
 };
@@ -106,7 +106,9 @@ MadeFrames MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& 
             status.SetProgress(0);
             controller.SetCurrentFrame(frame, false, true);
             DrawPicture(document, buffer, StyleOfMovie(movie));
-            if (std::exchange(gRenderIncomplete, false) || status.UserCancelled()) return made;
+            const bool isIncomplete = std::exchange(gRenderIncomplete, false);
+            if (status.UserCancelled()) return made;
+            if (isIncomplete) return endBy(host::ERROR_NOT_ENOUGH_MEMORY);
             if (!take(buffer, int(frame))) return endBy(host::GetLastError());
             ++made.count;
         }
