@@ -158,6 +158,27 @@ TEST_F(Carriers, HandsAndFeetStayAsTheyAre) {
     }
 }
 
+// There the dials of a foot made up for a flat pedal.
+TEST_F(Carriers, FeetInScenesOfOlderVersionsStayAsTheyAreWhenTheirLimbIsSwitched) {
+    person->root->SetForGood(kRotateYId, 0);
+    actor *const pedal = Make({}), *const foot = person->PartNamed("lFoot");
+    document->ChangeParent(*foot, pedal, false);
+    const auto ankle = [&] {
+        pedal->UpdateTransforms();
+        return MatrixTransformPoint(foot->origin, foot->displayMatrix);
+    };
+    const Vector3 place = ankle();
+    pedal->SetForGood(kScaleYId, 0.1f);
+    foot->SetForGood(kScaleYId, 10);
+    foot->MoveInWorld(place - ankle());
+    ASSERT_FALSE(foot->isRigid);
+    const std::vector<Vector3> before = Skin();
+    for (const char* step : {"off", "on again"}) {
+        Switch(foot->goalOfChain);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << step;
+    }
+}
+
 TEST_F(Carriers, PeopleStayAsTheyAre) {
     const auto changeFigure = [this] {
         host::HostScript(
