@@ -140,7 +140,8 @@ TEST_F(TimeLine, ChosenAndCopiedKeysStayThoseOfTheirElements) {
         {"the figure above is opened", ball, [&] { pane->ToggleRow(0); }},
         {"an element above is opened", arm, [&] { pane->ToggleRow(Row("head")); }},
         {"the figure above is closed", ball, [&] { pane->ToggleRow(0); }},
-        {"it moves into the figure", ball, [&] { ball->SetParent(Part("head"), true, false, true); }},
+        {"it moves into the figure", ball,
+         [&] { ball->SetParent(Part("head"), {.keepsPlace = true, .joinsFigure = true}); }},
     };
     for (const auto& [what, chosen, change] : cases) {
         time->GoToFrame(0);
