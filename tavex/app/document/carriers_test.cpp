@@ -93,6 +93,13 @@ class Carriers : public OpenProgram {
     std::vector<Vector3> Posed() {
         return After([this] { ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"}); });
     }
+    void ChangeFigure() {
+        host::HostScript(
+            "wait\npress \"Hair and other props of the figure\"\nkey return\n"
+            "wait\npress \"Keep the proportions of the present figure\"\nkey return");
+        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+        person = document->currentFigure;
+    }
     void SaveAndOpen() {
         const std::string name = person->displayName;
         const host::TemporaryFolder folder;
@@ -158,35 +165,40 @@ TEST_F(Carriers, HandsAndFeetStayAsTheyAre) {
     }
 }
 
-// There the dials of a foot made up for a flat pedal.
-TEST_F(Carriers, FeetInScenesOfOlderVersionsStayAsTheyAreWhenTheirLimbIsSwitched) {
-    person->root->SetForGood(kRotateYId, 0);
-    actor *const pedal = Make({}), *const foot = person->PartNamed("lFoot");
-    document->ChangeParent(*foot, pedal, false);
-    const auto ankle = [&] {
-        pedal->UpdateTransforms();
-        return MatrixTransformPoint(foot->origin, foot->displayMatrix);
-    };
-    const Vector3 place = ankle();
-    pedal->SetForGood(kScaleYId, 0.1f);
-    foot->SetForGood(kScaleYId, 10);
-    foot->MoveInWorld(place - ankle());
-    ASSERT_FALSE(foot->isRigid);
-    const std::vector<Vector3> before = Skin();
-    for (const char* step : {"off", "on again"}) {
-        Switch(foot->goalOfChain);
-        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << step;
+// Their dials made up for a flat pedal or board.
+TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
+    for (const char* name : {"lFoot", "BODY"}) {
+        TearDown();
+        SetUp();
+        person->root->SetForGood(kRotateYId, 0);
+        actor *const board = Make({}), *const held = person->PartNamed(name);
+        document->ChangeParent(*held, board, false);
+        const auto joint = [&] {
+            board->UpdateTransforms();
+            return MatrixTransformPoint(held->origin, held->displayMatrix);
+        };
+        const Vector3 place = joint();
+        board->SetForGood(kScaleYId, 0.1f);
+        held->SetForGood(kScaleYId, 10);
+        held->MoveInWorld(place - joint());
+        ASSERT_FALSE(held->isRigid);
+        const std::vector<Vector3> before = Skin();
+        const auto expectSame = [&](const char* step) {
+            EXPECT_LT(Farthest(Skin(), before), kMillimetre) << name << ", " << step;
+        };
+        if (inkyChain* const leg = held->goalOfChain) {
+            Switch(leg);
+            expectSame("off");
+            Switch(leg);
+            expectSame("on again");
+        } else {
+            ChangeFigure();
+            expectSame("another one");
+        }
     }
 }
 
 TEST_F(Carriers, PeopleStayAsTheyAre) {
-    const auto changeFigure = [this] {
-        host::HostScript(
-            "wait\npress \"Hair and other props of the figure\"\nkey return\n"
-            "wait\npress \"Keep the proportions of the present figure\"\nkey return");
-        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
-        person = document->currentFigure;
-    };
     for (const Carrier& carrier : kCarriers) {
         TearDown();
         SetUp();
@@ -213,7 +225,7 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
         };
         document->ChangeParent(*person->root, holder, false);
         expectSame("hung there");
-        changeFigure();
+        ChangeFigure();
         expectSame("another one");
         Do(height);
         expectSame("as tall as before");

@@ -19,7 +19,6 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/carried_sizes.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -434,21 +433,12 @@ void figure::BakeWithGoalFrom(inkyChain* chain, Vector3& angles) {
     if (goal) angles = goal->rotationAngles;
 }
 
-// In scenes of older versions a hand or foot is stretched by what it hangs on, which its dials make up for. These say
-// nothing about its turn on the limb.
-static void HangWithoutStretch(actor* goal) {
-    actor* const holder = goal ? goal->parent.Get() : nullptr;
-    if (!holder || goal->isRigid || !IsHeldFromOutside(*goal) || !IsStretched(holder->worldMatrix)) return;
-    const Restoring batch(gBatchUpdate, true);
-    for (actor* parent : {goal->figure->root.Get(), holder}) goal->SetParent(parent, {.keepsPlace = true});
-}
-
 void figure::BakeChain(inkyChain* chain, bool keepGoal) {
     if (!root || !chain || !chain->IsOn()) return;
 
     Unlocked parts;
     ForEachPart(*chain, [&](actor& part) { parts.Add(part); });
-    HangWithoutStretch(chain->Goal());
+    if (chain->Goal()) ActorHangWithoutStretch(chain->Goal());
     const WithoutKeysOfRest limb(*chain);
     NotifyOwner(cmdWatchCursor);
     chain->baking = true;
