@@ -1,4 +1,5 @@
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/actor/turn_keys.h"
 
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
@@ -182,6 +183,7 @@ void CAnimController::SetInterpolation(bool wholeFigure, int from, int to, bool 
     ForEachActorConcerned(wholeFigure, [&](actor* object) {
         for (CChannel* channel : object->channels) {
             if (!channel->track) continue;
+            KeyTurnAsShown(*channel, std::array{from, to});
             channel->track->SetInterpolationRange(from, to, kind);
             setBreak(*channel->track, from, breakAtFrom);
             setBreak(*channel->track, to, breakAtTo);

@@ -1,9 +1,12 @@
+#include <numeric>
+
 #include "tavex/base/quaternions.h"
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/prop.h"
+#include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
@@ -84,7 +87,10 @@ void actor::DeleteKeysAtCurrentFrame(bool refresh) {
 }
 
 void actor::SetInterpolation(int fromFrame, int toFrame, int kind) {
-    for (CChannel* channel : channels) channel->track->SetInterpolationRange(fromFrame, toFrame, kind);
+    for (CChannel* channel : channels) {
+        KeyTurnAsShown(*channel, std::array{fromFrame, toFrame});
+        channel->track->SetInterpolationRange(fromFrame, toFrame, kind);
+    }
     RotationTrack();
     Invalidate();
 }
@@ -231,6 +237,54 @@ bool actor::BuildRotationCache(int startFrame, int frameCount) {
         store(frame, angles);
     }
     return true;
+}
+
+// The angles at the other keys stand on curves that the new ones bend: they are kept, too.
+void KeyTurnAsShown(const CChannel& channel, std::span<const int> frames) {
+    actor* const part = channel.owner;
+    if (!part || !(channel.track->flags & kQuaternionTrack)) return;
+    const RotationChannels rotations = part->RotationOrder();
+    if (!rotations.AreComplete()) return;
+    const auto needsKey = [&](int frame) {
+        return frame >= 0 && frame < FrameCount() &&
+               std::ranges::none_of(rotations.channels, [&](auto* each) { return each->track->FindKey(frame) >= 0; });
+    };
+    std::vector<int> moving;  // an angle with a single key stays the same on the way, too
+    for (int axis = 0; axis < 3; ++axis)
+        if (rotations.channels[axis]->track->KeyCount() > 1) moving.push_back(axis);
+    if (moving.empty() || std::ranges::none_of(frames, needsKey)) return;
+
+    std::vector<RotationKey> keys = RotationKeys(rotations);
+    const auto [first, last] = std::ranges::minmax(frames);
+    if (!part->BuildRotationCache(std::max(first, 0), last - std::max(first, 0) + 2)) return;
+    const size_t keyCount = keys.size();
+    for (const int frame : frames) {
+        if (!needsKey(frame)) continue;
+        RotationKey shown = {.frame = frame, .flags = kSplineKey, .angles = {}, .rotation = {}};
+        for (size_t k = 0; k < keyCount && keys[k].frame < frame; ++k) shown.flags = keys[k].flags & ~kBreakKey;
+        for (const int axis : moving) {
+            const CChannel& turn = *rotations.channels[axis];
+            shown.angles[axis] = turn.frameCache[size_t(frame - turn.cacheFirstFrame)];
+        }
+        keys.push_back(shown);
+    }
+    for (const RotationKey& key : keys) {
+        for (const int axis : moving) {
+            CKeyTrack& track = *rotations.channels[axis]->track;
+            bool isNew = false;
+            const int index = track.SetKey(key.frame, key.angles[axis], &isNew);
+            if (isNew) track.KeyAt(index)->flags = key.flags;
+        }
+    }
+    for (CChannel* each : rotations.channels) each->InvalidateSpline();
+    part->Invalidate();
+}
+
+void KeyTurnAsShown(const CChannel& channel, int fromFrame, int toFrame) {
+    if (!(channel.track->flags & kQuaternionTrack) || toFrame < fromFrame) return;
+    std::vector<int> frames(size_t(toFrame - fromFrame) + 1);
+    std::iota(frames.begin(), frames.end(), fromFrame);
+    KeyTurnAsShown(channel, frames);
 }
 
 // ---- Files from before the keyword format ----

@@ -8,6 +8,7 @@
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
@@ -104,6 +105,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
              (PointingShare() > 0 && HaveMovedApart(parent, pointAtChannel->target, *controller)))
         frames.insert(int(frameBefore));
     for (CChannel* channel : channels) {
+        KeyTurnAsShown(*channel, std::vector(frames.begin(), frames.end()));
         const CKeyTrack before = *channel->track;  // each new key bends the curve between the others
         for (const int frame : frames) channel->track->SetKey(frame, before.ValueAt(float(frame)));
     }

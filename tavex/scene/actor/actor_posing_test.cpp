@@ -415,6 +415,16 @@ TEST_F(ActorChainDrag, SurvivesWhatHasNoSizeNoEndOrNoDials) {
     drag.Follow({0.1f, 0, 0});
 }
 
+// There numbers are farther apart than the strides of a drag.
+TEST_F(ActorChainDrag, EndsVeryFarOut) {
+    Set(Part("BODY"), kTranslateXId, kLargestValue);
+    scene.UpdateAll();
+    PointerDrag drag;
+    drag.Begin(*Part("lHand"));
+    drag.Follow({0.5f, 0.5f, 0});
+    EXPECT_TRUE(std::isfinite(Length(Part("lForeArm")->rotationAngles)));
+}
+
 TEST(ActorDrag, BendSwingsThePartHalfWay) {
     SmallFigure test;
     actor* hand = test.Part("lHand");
@@ -497,6 +507,46 @@ TEST(ActorKeys, QuaternionsTurnTheShorterWay) {
     hand->ChannelRemoved(hand->FindChannelById(kRotateXId));
     hand->SetQuaternionRotation(true);
     EXPECT_FALSE(hand->HasFlag(kActorQuaternions));
+}
+
+TEST(ActorKeys, NewKeysOnTheShorterWayHoldWhatIsShown) {
+    const struct {
+        const char* what;
+        std::vector<int> frames;  // where nothing moves
+        std::function<void(actor&)> edit;
+    } cases[] = {
+        {"a key of all", {0, 10, 16, 20}, [](actor& hand) { hand.KeyChannelsAtCurrentFrame(true); }},
+        {"one dial",
+         {0, 10, 16, 20},
+         [](actor& hand) {
+             CChannel* const turn = hand.FindChannelById(kRotateYId);
+             turn->SetValue(turn->GetValue());
+         }},
+        {"linear", {0, 8, 12, 16, 20}, [](actor& hand) { hand.SetLinearInterpolation(8, 12); }},
+        {"resampled", {0, 4, 8, 12, 16, 20}, [](actor& hand) { hand.ResampleKeys(0, 21, 4); }},
+    };
+    for (const auto& c : cases) {
+        SmallFigure test;
+        actor* hand = test.Part("lHand");
+        CAnimController& time = *test.scene.animController;
+        time.SetFrameCount(21, false, false);
+        for (const auto& [id, angle] : {std::pair{kRotateXId, 80.0f}, {kRotateYId, -90.0f}, {kRotateZId, -70.0f}})
+            hand->FindChannelById(id)->SetValueAtFrame(angle, 20);
+        hand->FindChannelById(kRotateXId)->SetValueAtFrame(50, 16);  // the others have no key there
+        hand->SetQuaternionRotation(true);
+        const auto angles = [&] {
+            std::vector<float> found;
+            for (const int frame : c.frames)
+                for (const int id : {kRotateXId, kRotateYId, kRotateZId})
+                    found.push_back(hand->FindChannelById(id)->ValueAtFrame(float(frame)));
+            return found;
+        };
+        const std::vector<float> before = angles();
+        time.SetCurrentFrame(10, false, false);
+        c.edit(*hand);
+        hand->SetQuaternionRotation(true);  // nothing is kept from before
+        EXPECT_THAT(angles(), testing::Pointwise(testing::FloatNear(0.01f), before)) << c.what;
+    }
 }
 
 TEST(ActorKeys, TheSummaryShowsKeysOfVisibleChannels) {

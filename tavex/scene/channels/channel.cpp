@@ -1,4 +1,5 @@
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/actor/turn_keys.h"
 
 #include "tavex/base/safe_numbers.h"
 #include "tavex/scene/actor/actor.h"
@@ -89,7 +90,9 @@ void CChannel::SetValue(float value) {
     cacheFirstFrame = -1;
 
     bool inserted = false;
-    track->SetKey(int(CurrentFrame()), staticValue, &inserted);
+    const int frame = int(CurrentFrame());
+    KeyTurnAsShown(*this, frame, frame);
+    track->SetKey(frame, staticValue, &inserted);
     PushToLink();
     if (inserted) owner->Invalidate();
     owner->MarkChanged();
@@ -132,6 +135,7 @@ void CChannel::RefreshValue() {
 }
 
 void CChannel::KeyAtCurrentFrame() {
+    KeyTurnAsShown(*this, int(CurrentFrame()), int(CurrentFrame()));
     track->SetKey(int(CurrentFrame()), track->ValueAt(CurrentFrame()));
     if (owner) owner->Invalidate();
 }
@@ -153,10 +157,12 @@ void CChannel::NegateKeysInRange(int fromFrame, int toFrame) {
 
 void CChannel::KeyEveryNth(int fromFrame, int toFrame, int n) {
     if (track->IsLocked() || track->IsStatic() || n < 1) return;
+    std::vector<int> frames;
+    for (int frame = fromFrame; frame < toFrame; frame += n) frames.push_back(frame);
+    KeyTurnAsShown(*this, frames);
     // All values are taken before the first key goes, or the curve would drift while it is being sampled.
     std::vector<KeyRecord> samples;
-    for (int frame = fromFrame; frame < toFrame; frame += n)
-        samples.push_back({.frame = frame, .value = track->ValueAt(float(frame))});
+    for (const int frame : frames) samples.push_back({.frame = frame, .value = track->ValueAt(float(frame))});
     for (int frame = fromFrame; frame < toFrame; ++frame)
         if ((frame - fromFrame) % n != 0) track->DeleteKeyAtFrame(frame);
     for (const KeyRecord& sample : samples) track->SetKey(sample.frame, sample.value);

@@ -156,9 +156,9 @@ void PartPull::GoTo(const Vector3& goal, PulledChain& chain, const TurningParts&
     }
     const float stride = std::max(kLongestStride * length, whole / float(kMostStrides));
     for (bool isThere = false; !isThere;) {
-        const Vector3 from = trail.Last().place, left = goal - from;
-        isThere = !(Length(left) > stride);
-        now.place = isThere ? goal : from + Normalized(left) * stride;
+        const Vector3 from = trail.Last().place, left = goal - from, next = from + Normalized(left) * stride;
+        isThere = !(Length(left) > stride) || next == from;  // very far out no two places are that near
+        now.place = isThere ? goal : next;
         if (trail.GoBackTo(now.place, stride)) {
             parts.Take(trail.Last().pose);
             isThere = false;

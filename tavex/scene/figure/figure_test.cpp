@@ -75,6 +75,17 @@ TEST_F(FigureTest, CanonsRescaleTheBody) {
     EXPECT_EQ(body->CanonTypeCommand(), 1156);
 }
 
+TEST_F(FigureTest, PartsThatGrowOnTheWayGoOnDoingSoInAnotherCanon) {
+    person.scene.animController->SetFrameCount(21, false, false);
+    CChannel* const size = person.Part("head")->FindChannelById(kScaleId);
+    size->SetValueAtFrame(1.5f, 20);
+    for (int times = 0; times < 2; ++times) {
+        body->ApplyCanonType(1155);
+        EXPECT_FLOAT_EQ(size->ValueAtFrame(0), 0.95f);
+        EXPECT_FLOAT_EQ(size->ValueAtFrame(20), 0.95f * 1.5f);
+    }
+}
+
 TEST_F(FigureTest, GuidesMeasureHeads) {
     EXPECT_EQ(body->canonScale.points.size(), 9u * 4);
     EXPECT_NEAR(body->canonBox.points[2].y, 0.7f, 1e-5f);

@@ -10,6 +10,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
@@ -362,8 +363,10 @@ void inkyChain::KeepPose() {
     for (const InkyLink& link : links) {
         for (CChannel* channel : link.actor->RotationOrder().channels) {
             if (!channel) continue;
-            for (const CChannel* leading : goal->channels)
-                for (const KeyRecord& key : leading->track->Keys()) channel->track->AddKeyAtFrame(key.frame);
+            std::set<int> frames;
+            ActorKeyFrames(goal, frames);
+            KeyTurnAsShown(*channel, std::vector(frames.begin(), frames.end()));
+            for (const int frame : frames) channel->track->AddKeyAtFrame(frame);
         }
         link.actor->Invalidate();
     }

@@ -160,11 +160,21 @@ void SetChannel(CChannel* channel, float value) {
     if (channel) channel->SetForGood(value);
 }
 
+// What grows or shrinks on the way goes on doing so, in proportion to its size now.
+void SetSize(CChannel* channel, float value) {
+    if (!channel) return;
+    const std::vector<KeyRecord> keys(channel->track->Keys().begin(), channel->track->Keys().end());
+    const float now = channel->GetValue();
+    if (keys.size() == 1 || now == 0) return channel->SetForGood(value);
+    for (const KeyRecord& key : keys) channel->SetValueAtFrame(key.value * value / now, key.frame);
+    channel->SetStoredValue(value);
+}
+
 void SetPartScaleChannels(actor* part, const Scale& scale) {
-    SetChannel(part->FindChannelById(kScaleId), scale.all);
-    SetChannel(part->FindChannelById(kScaleXId), scale.x);
-    SetChannel(part->FindChannelById(kScaleYId), scale.y);
-    SetChannel(part->FindChannelById(kScaleZId), scale.z);
+    SetSize(part->FindChannelById(kScaleId), scale.all);
+    SetSize(part->FindChannelById(kScaleXId), scale.x);
+    SetSize(part->FindChannelById(kScaleYId), scale.y);
+    SetSize(part->FindChannelById(kScaleZId), scale.z);
     SetChannel(part->FindChannelByName("taper"), 0);
 }
 
@@ -174,7 +184,7 @@ void TakeSizeOfBody(actor& part) {
     const Vector3 holder = SizeOfHolder(part);
     for (int axis = 0; axis < 3; ++axis)
         if (CChannel* const size = part.FindChannelById(kScaleXId + axis))
-            SetChannel(size, size->GetValue() / holder[axis]);
+            SetSize(size, size->GetValue() / holder[axis]);
 }
 
 }  // namespace

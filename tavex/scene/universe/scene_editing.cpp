@@ -1,4 +1,5 @@
 #include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/actor/turn_keys.h"
 
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
@@ -477,17 +478,11 @@ void ActorKeyAtCurrentFrame(actor* object) {
     object->KeyChannelsAtCurrentFrame(false);
 }
 
-// Rotations along the shortest way don't follow the curves, on which new keys are put.
 static void AddKeysOnTheWay(actor* object, int fromFrame, int toFrame, auto isConcerned) {
-    const bool hasRotations =
-        object->HasFlag(kActorQuaternions) && object->BuildRotationCache(fromFrame, toFrame - fromFrame + 2);
     for (CChannel* channel : object->channels) {
-        CKeyTrack& track = *channel->track;
-        if (!isConcerned(track)) continue;
-        const bool leavesCurve = hasRotations && track.flags & kQuaternionTrack && track.KeyCount() > 1;
-        track.AddKeysInRange(fromFrame, toFrame);
-        for (int frame = fromFrame; leavesCurve && frame <= toFrame; ++frame)
-            track.SetKey(frame, channel->frameCache[size_t(frame - channel->cacheFirstFrame)]);
+        if (!isConcerned(*channel->track)) continue;
+        KeyTurnAsShown(*channel, fromFrame, toFrame);
+        channel->track->AddKeysInRange(fromFrame, toFrame);
     }
     object->Invalidate();
 }

@@ -1,4 +1,5 @@
 #include "tavex/ui/animation/parameter_graph_view.h"
+#include "tavex/scene/actor/turn_keys.h"
 
 #include "classlib/application.h"
 #include "macshim/quickdraw/cursors.h"
@@ -234,8 +235,10 @@ void CParmGraphView::EditTrack(Edit edit) {
 }
 
 void CParmGraphView::SetInterpolation(int kind) {
-    EditTrack(
-        [kind](CKeyTrack& track, Frames frames) { track.SetInterpolationRange(frames.first, frames.last, kind); });
+    EditTrack([&](CKeyTrack& track, Frames frames) {
+        KeyTurnAsShown(*channel, std::array{frames.first, frames.last});
+        track.SetInterpolationRange(frames.first, frames.last, kind);
+    });
 }
 
 void CParmGraphView::ToggleBreaks() {
@@ -246,7 +249,10 @@ void CParmGraphView::ToggleBreaks() {
 }
 
 void CParmGraphView::AddKeys() {
-    EditTrack([](CKeyTrack& track, Frames frames) { track.AddKeysInRange(frames.first, frames.last); });
+    EditTrack([&](CKeyTrack& track, Frames frames) {
+        KeyTurnAsShown(*channel, frames.first, frames.last);
+        track.AddKeysInRange(frames.first, frames.last);
+    });
 }
 
 void CParmGraphView::DeleteKeys() {
@@ -303,7 +309,10 @@ void CParmGraphView::Press(Point where, int16_t modifiers) {
     if (IsOnCurve(where)) {
         band.reset();
         if (!(modifiers & (cmdKey | optionKey))) return DragValue(where);
-        EditTrack([frame](CKeyTrack& track, Frames) { track.AddKeyAtFrame(frame); });
+        EditTrack([&](CKeyTrack& track, Frames) {
+            KeyTurnAsShown(*channel, frame, frame);
+            track.AddKeyAtFrame(frame);
+        });
         DragKeysInTime(where, {frame, frame}, KeyDrag::MoveNewKey);
         return;
     }
@@ -319,6 +328,7 @@ void CParmGraphView::DragValue(Point where) {
     const float start = values[size_t(frame)], perPixel = ValuePerPixel();
     Time()->GoToFrame(frame);
     Document()->BeginUndoStep();
+    KeyTurnAsShown(*channel, frame, frame);
     channel->track->AddKeyAtFrame(frame);
     KeysChanged();
     channel->BeginTracking();

@@ -9,6 +9,7 @@
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/base/dual_strings.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
@@ -86,7 +87,10 @@ void TUITimePane::EditTracks(const std::vector<CChannel*>& channels, Edit edit) 
 void TUITimePane::EditKeys(int32_t command) {
     const ChosenKeys keys = Selection();
     EditTracks(ChannelsToKey(), [&](CChannel& channel) {
-        if (command == cmdAddKeys) channel.track->AddKeysInRange(keys.firstFrame, keys.lastFrame);
+        if (command == cmdAddKeys) {
+            KeyTurnAsShown(channel, keys.firstFrame, keys.lastFrame);
+            channel.track->AddKeysInRange(keys.firstFrame, keys.lastFrame);
+        }
         if (command == cmdDeleteKeys) channel.track->DeleteKeysInRange(keys.firstFrame, keys.lastFrame);
     });
 }
@@ -99,8 +103,10 @@ void TUITimePane::DeleteKeysInSelection() {
 
 void TUITimePane::SetInterpolation(int kind) {
     const ChosenKeys keys = Selection();
-    EditTracks(ChannelsOf(keys),
-               [&](CChannel& channel) { channel.track->SetInterpolationRange(keys.firstFrame, keys.lastFrame, kind); });
+    EditTracks(ChannelsOf(keys), [&](CChannel& channel) {
+        KeyTurnAsShown(channel, std::array{keys.firstFrame, keys.lastFrame});
+        channel.track->SetInterpolationRange(keys.firstFrame, keys.lastFrame, kind);
+    });
 }
 
 void TUITimePane::ToggleBreaks() {

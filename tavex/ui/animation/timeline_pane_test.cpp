@@ -83,6 +83,8 @@ TEST_F(TimeLine, AClosedFigureHidesItsElementsButNotWhichIsCurrent) {
     gAnimPalette->DoCommand(cmdAddKeys);
     EXPECT_EQ(Keys("lForeArm", kRotateXId), Frames({0, 10}));
     EXPECT_EQ(Keys("head", kRotateXId), Frames({0}));
+    pane->SetInterpolation(kLinearKey);
+    EXPECT_TRUE(Part("lForeArm")->FindChannelById(kRotateXId)->track->KeyFlagsAtFrame(10) & kLinearKey);
 
     pane->SelectRow(0);
     gAnimPalette->DoCommand(cmdAddKeys);
@@ -290,6 +292,12 @@ TEST_F(TimeLine, AndTheGraphShowTheSameParameter) {
     Part("lForeArm")->SetCurrentChannel(Part("lForeArm")->FindChannelById(kScaleId));
     gTavex->Idle();
     EXPECT_TRUE(needsDrawing()) << "the time line follows, too";
+
+    Part("lForeArm")->SetDisplayName("Wing");
+    gTavex->Idle();
+    Str255 title;
+    graph->Window()->GetTitle(title);
+    EXPECT_EQ(WindowsText(title), "Wing");
 
     document->animController->SetFrameCount(100, false, false);
     document->animController->GoToFrame(80);
