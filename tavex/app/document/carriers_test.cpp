@@ -172,19 +172,26 @@ TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
         SetUp();
         person->root->SetForGood(kRotateYId, 0);
         actor *const board = Make({}), *const held = person->PartNamed(name);
+        const bool isPerson = held == person->root;
+        if (isPerson) board->SetForGood(kRotateYId, 40);
         document->ChangeParent(*held, board, false);
         const auto joint = [&] {
             board->UpdateTransforms();
             return MatrixTransformPoint(held->origin, held->displayMatrix);
         };
         const Vector3 place = joint();
-        board->SetForGood(kScaleYId, 0.1f);
-        held->SetForGood(kScaleYId, 10);
+        const Matrix4 before = held->displayMatrix;
+        const int side = isPerson ? kScaleXId : kScaleYId;
+        board->SetForGood(side, 0.1f);
+        board->UpdateTransforms();
+        const Vector3 axes = isPerson ? AxesThatHold(board->worldMatrix, before) : Vector3{};
+        held->SetOrientation(axes.x, axes.y, axes.z, true);
+        held->SetForGood(side, 10);
         held->MoveInWorld(place - joint());
-        ASSERT_FALSE(held->isRigid);
-        const std::vector<Vector3> before = Skin();
+        ASSERT_FALSE(held->isRigid || IsStretched(held->displayMatrix));
+        const std::vector<Vector3> skin = Skin();
         const auto expectSame = [&](const char* step) {
-            EXPECT_LT(Farthest(Skin(), before), kMillimetre) << name << ", " << step;
+            EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << name << ", " << step;
         };
         if (inkyChain* const leg = held->goalOfChain) {
             Switch(leg);
