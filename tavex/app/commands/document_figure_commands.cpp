@@ -24,6 +24,7 @@ using enum CommandRow::Needs;
 // ---- Restoring ----
 
 void RestoreActor(actor* object) {
+    ActorHangWithoutStretch(object);
     ActorReapplyAndRefresh(object);
     object->RotationTrack();
 }
