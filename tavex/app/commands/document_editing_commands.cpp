@@ -231,7 +231,9 @@ void AddScene(TUIDoc& document, const DocumentCommand&) {
     const Restoring adding(gImportingScene, true);
     const auto countObjects = [&] { return document.actors.GetCount() + document.figures.GetCount(); };
     const int before = countObjects();
-    if (!document.AskOpenFile() && countObjects() == before) return;  // of a damaged file a part may have come
+    document.BeginUndoStep();
+    // Of a damaged file a part may have come. Without any, the ground has its own values again, too.
+    if (!document.AskOpenFile() && countObjects() == before) return document.TakeBackUndoStep();
     document.ForgetUndo();
     document.SyncToCurrentActor();
     FinishChange(document);

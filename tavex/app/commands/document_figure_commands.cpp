@@ -10,6 +10,7 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
@@ -23,11 +24,13 @@ using enum CommandRow::Needs;
 // ---- Restoring ----
 
 void RestoreActor(actor* object) {
+    ActorHangWithoutStretch(object);
     ActorReapplyAndRefresh(object);
     object->RotationTrack();
 }
 
 void RestoreFigure(figure* object) {
+    std::ranges::for_each(object->actors, ActorHangWithoutStretch);
     FigureResetOrigin(object);
     FigureRotationTrack(object);
 }

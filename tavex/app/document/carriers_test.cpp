@@ -93,6 +93,13 @@ class Carriers : public OpenProgram {
     std::vector<Vector3> Posed() {
         return After([this] { ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"}); });
     }
+    void ChangeFigure() {
+        host::HostScript(
+            "wait\npress \"Hair and other props of the figure\"\nkey return\n"
+            "wait\npress \"Keep the proportions of the present figure\"\nkey return");
+        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+        person = document->currentFigure;
+    }
     void SaveAndOpen() {
         const std::string name = person->displayName;
         const host::TemporaryFolder folder;
@@ -158,14 +165,47 @@ TEST_F(Carriers, HandsAndFeetStayAsTheyAre) {
     }
 }
 
+// Their dials made up for a flat pedal or board.
+TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
+    for (const char* name : {"lFoot", "BODY"}) {
+        TearDown();
+        SetUp();
+        person->root->SetForGood(kRotateYId, 0);
+        actor *const board = Make({}), *const held = person->PartNamed(name);
+        const bool isPerson = held == person->root;
+        if (isPerson) board->SetForGood(kRotateYId, 40);
+        document->ChangeParent(*held, board, false);
+        const auto joint = [&] {
+            board->UpdateTransforms();
+            return MatrixTransformPoint(held->origin, held->displayMatrix);
+        };
+        const Vector3 place = joint();
+        const Matrix4 before = held->displayMatrix;
+        const int side = isPerson ? kScaleXId : kScaleYId;
+        board->SetForGood(side, 0.1f);
+        board->UpdateTransforms();
+        const Vector3 axes = isPerson ? AxesThatHold(board->worldMatrix, before) : Vector3{};
+        held->SetOrientation(axes.x, axes.y, axes.z, true);
+        held->SetForGood(side, 10);
+        held->MoveInWorld(place - joint());
+        ASSERT_FALSE(held->isRigid || IsStretched(held->displayMatrix));
+        const std::vector<Vector3> skin = Skin();
+        const auto expectSame = [&](const char* step) {
+            EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << name << ", " << step;
+        };
+        if (inkyChain* const leg = held->goalOfChain) {
+            Switch(leg);
+            expectSame("off");
+            Switch(leg);
+            expectSame("on again");
+        } else {
+            ChangeFigure();
+            expectSame("another one");
+        }
+    }
+}
+
 TEST_F(Carriers, PeopleStayAsTheyAre) {
-    const auto changeFigure = [this] {
-        host::HostScript(
-            "wait\npress \"Hair and other props of the figure\"\nkey return\n"
-            "wait\npress \"Keep the proportions of the present figure\"\nkey return");
-        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
-        person = document->currentFigure;
-    };
     for (const Carrier& carrier : kCarriers) {
         TearDown();
         SetUp();
@@ -192,7 +232,7 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
         };
         document->ChangeParent(*person->root, holder, false);
         expectSame("hung there");
-        changeFigure();
+        ChangeFigure();
         expectSame("another one");
         Do(height);
         expectSame("as tall as before");

@@ -69,7 +69,7 @@ using FrameTaker = std::function<bool(CGWorldBuffer& frame, int number)>;
 
 struct MadeFrames {
     int count = 0, wanted = 0;
-    host::DWORD error = 0;  // that has ended them; 0 when the user has, or knows of it
+    host::DWORD error = 0;  // that has ended them; 0 when the user has
 
     bool AreAll() const { return count == wanted; }
 };
@@ -85,12 +85,14 @@ MadeFrames MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& 
         made.error = error ? error : host::ERROR_GEN_FAILURE;
         return made;
     };
+    if (frames.empty()) return made;
     CGWorldBuffer buffer;
     if (!buffer.Create(size.width, size.height, CGWorldBuffer::kWithRenderContext))
         return endBy(host::ERROR_NOT_ENOUGH_MEMORY);
 
     const float before = controller.CurrentFrame();
     AtEnd goBack([&] {
+        gMemoryFailed = false;  // that was for a frame of the movie; the view may fit
         controller.SetCurrentFrame(before, false, true);
         document.InvalidateAllForDisplay();
         document.DoCommand(cmdEvaluateRedraw);
@@ -104,7 +106,9 @@ MadeFrames MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& 
             status.SetProgress(0);
             controller.SetCurrentFrame(frame, false, true);
             DrawPicture(document, buffer, StyleOfMovie(movie));
-            if (std::exchange(gRenderIncomplete, false) || status.UserCancelled()) return made;
+            const bool isIncomplete = std::exchange(gRenderIncomplete, false);
+            if (status.UserCancelled()) return made;
+            if (isIncomplete) return endBy(host::ERROR_NOT_ENOUGH_MEMORY);
             if (!take(buffer, int(frame))) return endBy(host::GetLastError());
             ++made.count;
         }
@@ -276,8 +280,9 @@ void TUIAnimController::MakeMovie() {
         return request.SaveTo(ImageOfFrame(path, number)) == kImageDone;
     });
     if (!made.error) return;
+    const std::string missing = allImages(path)[size_t(made.count)];
     host::SetLastError(made.error);
-    ShowNotWritten(request.path);
+    ShowNotWritten(missing);
 }
 
 void AskAndMakeMovie(TUIDoc& document) {

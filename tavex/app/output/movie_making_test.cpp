@@ -50,12 +50,12 @@ TEST_F(MovieMaking, WhateverEndsAMovieKeepsWhatThereIs) {
     EXPECT_EQ(questions, 1);
     EXPECT_EQ(Frames(), before) << "nothing could take its place";
     MovieSettings& movie = document->animController->movie;
-    {
-        const Restoring largeAndRendered(movie, {.outputWidth = 2000, .outputHeight = 1500, .renderStyle = 1});
+    for (const int32_t renderedOrSketched : {1, 2}) {
+        const Restoring large(movie, {.outputWidth = 2000, .outputHeight = 1500, .renderStyle = renderedOrSketched});
         Make("key escape\n");
+        EXPECT_EQ(questions, 0);
+        EXPECT_EQ(Frames(), before) << "the user gave up before the first frame was done";
     }
-    EXPECT_EQ(questions, 0);
-    EXPECT_EQ(Frames(), before) << "the user gave up before the first frame was done";
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Host()), {}), 1);
 
     Make();

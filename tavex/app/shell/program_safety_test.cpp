@@ -86,6 +86,20 @@ TEST_F(ProgramSafety, AFileThatMemoryDoesNotSufficeForLeavesTheSceneAsItWas) {
     EXPECT_EQ(gCurrentActor, chosen);
 }
 
+// The ground is there already, and takes the values of the other one before anything is added.
+TEST_F(ProgramSafety, ASceneOfWhichNothingCanBeAddedLeavesTheGroundAsItWas) {
+    const host::TemporaryFolder folder;
+    folder.Write("cut.tv3", "{\nversion\n{\nnumber 4\n}\nprop GROUND\n{\nmaterial Preview\n{\nNsExponent 77\n}\n}\n");
+    const auto shine = [&] { return document->FindActor("GROUND")->materials->NsExponent; };
+    const float before = shine();
+    host::HostScript("file \"" + folder.Host("cut.tv3") + "\"\n");
+    document->dirty = false;
+    Do(cmdAddScene);
+    EXPECT_GT(questions, 0);
+    EXPECT_EQ(shine(), before);
+    EXPECT_FALSE(document->dirty);
+}
+
 // The angles of a pose and its chains are two blocks of one file.
 TEST_F(ProgramSafety, AFullDiskKeepsThePoseThatWasToBeReplaced) {
     LibraryEntry entry{LibraryKind::Pose, "Everyday"};

@@ -25,6 +25,12 @@ float NormalizeAngle360(float angle) {
     return rest < 0 ? rest + 360 : 0;
 }
 
+void CKeyTrack::MarkSplineDirty() const {
+    static uint32_t newest = 0;
+    splineDirty = true;
+    version = ++newest;
+}
+
 float CKeyTrack::ValueAt(float time) const {
     const int index = KeyIndexAtOrBefore(ToInt(std::floor(time)));
     if (index < 0) return keys.front().value;
@@ -118,7 +124,7 @@ int CKeyTrack::InsertKey(int frame, float value) {
     key.frame = frame;
     key.value = Bounded(value, kLargestValue);
     keys.insert(keys.begin() + index, key);
-    splineDirty = true;
+    MarkSplineDirty();
     return index;
 }
 
@@ -131,7 +137,7 @@ int CKeyTrack::SetKey(int frame, float value, bool* inserted) {
         return InsertKey(frame, value);
     }
     keys[index].value = Bounded(value, kLargestValue);
-    splineDirty = true;
+    MarkSplineDirty();
     return index;
 }
 
@@ -146,7 +152,7 @@ void CKeyTrack::DeleteKeyAtFrame(int frame) {
     const int index = FindKey(frame);
     if (IsLocked() || index < 0 || frame == 0 || keys.size() == 1) return;
     keys.erase(keys.begin() + index);
-    splineDirty = true;
+    MarkSplineDirty();
 }
 
 void CKeyTrack::AddKeysInRange(int fromFrame, int toFrame) {
@@ -165,14 +171,14 @@ void CKeyTrack::DeleteKeysInRange(int fromFrame, int toFrame) {
 void CKeyTrack::KeepFirstKey() {
     if (IsLocked()) return;
     keys.resize(1);
-    splineDirty = true;
+    MarkSplineDirty();
 }
 
 // Of the keys beyond the end the first one moves to the last frame, unless a key is there already.
 void CKeyTrack::TrimToFrameCount(int newFrameCount) {
     newFrameCount = std::max(newFrameCount, 1);
     while (!IsLocked() && keys.size() > 1 && keys.back().frame >= newFrameCount) {
-        splineDirty = true;
+        MarkSplineDirty();
         if (keys[keys.size() - 2].frame < newFrameCount - 1) {
             keys.back().frame = newFrameCount - 1;
         } else {
@@ -188,7 +194,7 @@ int CKeyTrack::CopyKeyToCurrentFrame(int frame) {
     const int targetFrame = keys[target].frame;
     keys[target] = keys[source];
     keys[target].frame = targetFrame;
-    splineDirty = true;
+    MarkSplineDirty();
     return target;
 }
 
@@ -202,7 +208,7 @@ int CKeyTrack::KeyFlagsAtFrame(int frame) const {
 void CKeyTrack::ChangeKeyFlags(int index, int cleared, int set) {
     if (IsLocked() || index < 0 || index >= KeyCount()) return;
     keys[index].flags = (keys[index].flags & ~cleared) | set;
-    splineDirty = true;
+    MarkSplineDirty();
 }
 
 bool CKeyTrack::HasFlagAt(int frame, KeyFlag flag) const {
@@ -233,12 +239,14 @@ float CKeyTrack::SlAtFrame(int frame) const {
 }
 
 void CKeyTrack::SetKeySl(int index, float sl) {
-    if (!IsLocked() && index >= 0 && index < KeyCount()) keys[index].sl = sl;
+    if (IsLocked() || index < 0 || index >= KeyCount()) return;
+    keys[index].sl = sl;
+    MarkSplineDirty();
 }
 
 void CKeyTrack::SetKeys(const std::vector<KeyRecord>& newKeys) {
     keys = newKeys;
-    splineDirty = true;
+    MarkSplineDirty();
 }
 
 int CKeyTrack::WriteOld(std::FILE* file) const {
@@ -270,6 +278,6 @@ int CKeyTrack::ReadOld(std::FILE* file) {
     const auto doubles = std::ranges::unique(read, {}, &KeyRecord::frame);
     read.erase(doubles.begin(), doubles.end());
     keys = std::move(read);
-    splineDirty = true;
+    MarkSplineDirty();
     return 0;
 }

@@ -43,7 +43,7 @@ class CKeyTrack {
 
     // Keys. Indices count from 0; a track always has at least one key.
     int KeyCount() const { return int(keys.size()); }
-    KeyRecord* KeyAt(int index) { return &keys[index]; }
+    KeyRecord* KeyAt(int index) { return &keys[index]; }  // whoever changes it calls MarkSplineDirty
     const KeyRecord* KeyAt(int index) const { return &keys[index]; }
     std::span<const KeyRecord> Keys() const { return keys; }
     int FindKey(int frame) const;             // the key exactly there, or -1
@@ -92,7 +92,8 @@ class CKeyTrack {
     void SetStatic(bool on) { SetFlag(kStaticTrack, on); }
     bool IsLocked() const { return flags & kLockedTrack; }
     void SetFlag(KeyTrackFlag flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
-    void MarkSplineDirty() const { splineDirty = true; }
+    void MarkSplineDirty() const;
+    uint32_t Version() const { return version; }  // tracks of the same version have the same keys
 
     void SetKeys(const std::vector<KeyRecord>& newKeys);  // at least one, in the order of their frames
 
@@ -144,6 +145,7 @@ class CKeyTrack {
     mutable bool splineDirty = true;
     mutable int32_t splineFrameCount = 0;
     mutable bool splineLoops = false;
+    mutable uint32_t version = 0;
 };
 
 // Brings an angle into 0 .. 360; 360 itself stays.

@@ -133,7 +133,7 @@ void CKeyTrack::RetimeRange(int fromStart, int fromEnd, int toStart, int toEnd) 
 void CKeyTrack::SetKeys(const std::map<int, KeyRecord>& newKeys) {
     keys.clear();
     for (const auto& [frame, key] : newKeys) keys.push_back(key);
-    splineDirty = true;
+    MarkSplineDirty();
 }
 
 void CKeyTrack::MoveKeys(int fromFrame, int toFrame, int offset, bool keepSource, int newFrameCount) {

@@ -28,9 +28,16 @@ struct DialState {
     DialState(float value, float initValue) : staticValue(value), initValue(initValue) {
         track.SetKeys({{.value = value}});
     }
-    bool IsSameAs(const CChannel& dial) const {
-        return std::ranges::equal(track.Keys(), dial.track->Keys()) && initValue == dial.initValue &&
-               track.IsStatic() == dial.track->IsStatic() && (!track.IsStatic() || staticValue == dial.staticValue);
+
+    // Keys are compared only when somebody has touched them: this is asked whenever a size is.
+    bool IsSameAs(const CChannel& dial) {
+        const bool isStatic = track.IsStatic();
+        if (isStatic != dial.track->IsStatic() || initValue != dial.initValue) return false;
+        if (isStatic && staticValue != dial.staticValue) return false;
+        if (track.Version() == dial.track->Version()) return true;
+        if (!std::ranges::equal(track.Keys(), dial.track->Keys())) return false;
+        track = *dial.track;
+        return true;
     }
     float ValueAt(int frame) const { return track.IsStatic() ? staticValue : track.ValueAt(float(frame)); }
     std::span<const KeyRecord> Keys() const { return track.IsStatic() ? std::span<const KeyRecord>() : track.Keys(); }
@@ -192,7 +199,7 @@ void CFittedChannel::KeepInStep() {
         return;
     }
     if (isStaying || (scene && scene->isBeingRead)) return;
-    const auto hasChanged = [](const LeadingDial& each) { return each.dial && !each.now.IsSameAs(*each.dial); };
+    const auto hasChanged = [](LeadingDial& each) { return each.dial && !each.now.IsSameAs(*each.dial); };
     if (fit && fit->wearer == wearer)
         for (const LeadingDial& each : fit->leading)
             if (each.dial) each.dial->KeepInStep();
@@ -262,11 +269,6 @@ WornStays::~WornStays() {
         dial->isStaying = false;
         dial->FitsNow();
     }
-}
-
-bool IsWorn(const actor& object) {
-    const CChannel* const size = const_cast<actor&>(object).FindChannelById(kScaleId);
-    return IsOnPart(object) && size && size->valueOps.empty() && HasOwnSize(*object.parent);
 }
 
 // By their boxes in the space of the part.

@@ -53,7 +53,6 @@ class WornStays {
 
 // A prop grows with the part that carries it when it has enclosed or touched that as it was hung there. What stands
 // beside it does not, nor what a hand holds; hair goes with the head by itself.
-bool IsWorn(const actor& object);
 bool Touches(const actor& object, const actor& part);
 
 // By how much a part's own dials enlarge it. Props that are worn fit it only when they are larger by as much. What a

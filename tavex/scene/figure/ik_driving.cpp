@@ -441,6 +441,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
 
     Unlocked parts;
     ForEachPart(*chain, [&](actor& part) { parts.Add(part); });
+    if (chain->Goal()) ActorHangWithoutStretch(chain->Goal());
     const WithoutKeysOfRest limb(*chain);
     NotifyOwner(cmdWatchCursor);
     chain->baking = true;

@@ -7,6 +7,7 @@
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
@@ -21,6 +22,14 @@ void ActorHangOn(actor* object, actor* parent) {
     object->SetParent(parent);
     object->isRigid = isRigidThere;
     ActorKeepSize(object, before);
+}
+
+void ActorHangWithoutStretch(actor* object) {
+    actor* const holder = object->parent;
+    if (object->typeCode != kBodyPartType || object->isRigid || !IsHeldFromOutside(*object)) return;
+    if (!IsStretched(holder->GetWorldMatrix())) return;
+    const Restoring batch(gBatchUpdate, true);
+    for (actor* parent : {object->scene->rootActor.Get(), holder}) object->SetParent(parent, {.keepsPlace = true});
 }
 
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {

@@ -10,6 +10,9 @@ class actor;
 class figure;
 
 void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
+// In scenes of older versions boards and pedals stretch whom they carry, whose dials make up for it. These say nothing
+// about the same pose elsewhere: here they are told without the stretch, and nothing moves.
+void ActorHangWithoutStretch(actor* object);
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 // What a reset brings back is of the same size under a new parent, and what a hand holds stays as large as it is. The
 // answer is by how much the dials change for it.

@@ -395,6 +395,7 @@ bool ReplaceFigure(TUIDoc& document, const std::string& path) {
         const float frame = time.CurrentFrame();
         time.SetCurrentFrame(0, false, false);
         document.UpdateAndSolve();
+        for (figure* worn : WithClothes(old)) std::ranges::for_each(worn->actors, ActorHangWithoutStretch);
         NoteParts(*heritage, old);
         Replace(document, old, path, *heritage);
         time.SetCurrentFrame(frame, false, false);
