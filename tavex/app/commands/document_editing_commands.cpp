@@ -30,6 +30,7 @@
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/pascal_strings.h"
 
 namespace {
 
@@ -332,6 +333,7 @@ void PointAt(TUIDoc& document, const DocumentCommand& command) {
     actor* const pointer = command.whom.Element();
     CChooseActor dialog;
     dialog.Init(&document, document, pointer, {.lights = true, .cameras = true, .offersNone = true});
+    dialog.Window()->SetTitle(ToolboxText("Point At"));
     if (dialog.RunModal() == cmdCancel) return;
     const actor* const before = pointer->pointAtChannel ? pointer->pointAtChannel->target.Get() : nullptr;
     if (dialog.ChosenActor() == before) return;

@@ -8,7 +8,9 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/editors/preferences_dialog.h"
 #include "tavex/ui/panes/document_window.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
 
@@ -30,7 +32,17 @@ TEST_F(SceneBeginnings, ANewSceneBeginsWithTheUsersOwn) {
     EXPECT_FALSE(document->SaveToPresetPath(3));
     SetValue("lShldr", kRotateZId, 40);
     document->SelectActor(Part("lHand"));
-    ASSERT_TRUE(document->SaveToPresetPath(kPreferredScene));
+    gPreferences.launchPreferred = true;
+    {
+        CTavex3Prefs dialog;
+        dialog.Init(gTavex);
+        EXPECT_FALSE(dialog.Item(dialog.kOwnScene).IsActive()) << "there is none yet";
+        EXPECT_TRUE(dialog.IsOn(dialog.kStandardScene));
+        dialog.DoCommand(cmdUseThisScene);
+        EXPECT_TRUE(dialog.Item(dialog.kOwnScene).IsActive());
+        EXPECT_TRUE(dialog.IsOn(dialog.kOwnScene));
+    }
+    ASSERT_TRUE(std::filesystem::exists(preset));
     EXPECT_FALSE(document->file) << "it is no file of the document";
 
     for (const bool own : {true, false}) {

@@ -1,5 +1,6 @@
 #include "tavex/ui/editors/preferences_dialog.h"
 
+#include "platform/files.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/fileformat/preferences.h"
@@ -7,7 +8,9 @@
 #include "tavex/ui/support/pascal_strings.h"
 
 void CTavex3Prefs::DefaultValues(Values& values) {
-    const bool ownScene = gPreferences.launchPreferred, asBefore = gPreferences.uiPrevious;
+    const bool isStored = host::FileExists(PresetScenePath(kPreferredScene).c_str());
+    SetActive(kOwnScene, isStored);
+    const bool ownScene = isStored && gPreferences.launchPreferred, asBefore = gPreferences.uiPrevious;
     values = {ownScene, !ownScene, !asBefore, asBefore};
 }
 
@@ -22,6 +25,7 @@ void CTavex3Prefs::ButtonCommand(int32_t command) {
 
 void CTavex3Prefs::SavePreferredState() {
     if (!gTavex->document || !gTavex->document->SaveToPresetPath(kPreferredScene)) return;
+    SetActive(kOwnScene, true);
     SetItem(kOwnScene, true);
     Item<CButton>(kUseThisScene).SetTitle(ToolboxText("Saved"));
     SetActive(kUseThisScene, false);

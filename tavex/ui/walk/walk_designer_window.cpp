@@ -192,7 +192,7 @@ void CWalkDesignWindow::LoadStyle() {
 }
 
 void CWalkDesignWindow::SaveStyle() {
-    constexpr int16_t kPrompt = 150;
+    constexpr int16_t kPrompt = 151;
     if (!gTavex->document) return;
     SFReply reply;
     AskExportFileName(gTavex->document, reply, ".twk", 'TWK ', kPrompt);
