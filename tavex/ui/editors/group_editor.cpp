@@ -43,6 +43,7 @@ enum Text : int16_t {
     kChooseGroup,
     kChooseMaterial,
     kGroupExists = 10,
+    kNoPolygons,
 };
 
 TUIDoc* Document() {
@@ -75,11 +76,20 @@ GeomMaterial MaterialOfGroup(const GeomMesh& mesh, const char* group) {
     return most == counts.end() || !*most ? GeomMaterial{} : mesh.materials[most - counts.begin()];
 }
 
+// Of that group, or of any when it has no name.
+bool HasPolygons(const GeomMesh& mesh, const std::string& group) {
+    for (const std::string& name : group.empty() ? GroupNames(mesh) : std::vector{group}) {
+        const int slot = GeomFindGroup(&mesh, name.c_str());
+        for (int i = 0; i < mesh.numbElems && slot >= 0; ++i)
+            if (mesh.IsInGroup(i, slot)) return true;
+    }
+    return false;
+}
+
 // Most commands change the chosen group, a few go through all.
 bool IsUsable(int32_t command) {
     switch (command) {
-        case cmdNewGroup:
-        case cmdProjectGroupTexture: return Owner() != nullptr;
+        case cmdNewGroup: return Owner() != nullptr;
         case cmdPreviousGroup:
         case cmdNextGroup:
         case cmdPropPerGroup: return Owner() && !GroupNames(*Owner()->geometry).empty();
@@ -118,7 +128,11 @@ void CGrouping::CloseWindow(CWindow* closing) {
 void CGrouping::Load() {
     TUIDoc* document = Document();
     if (!document || !window->IsVisible() || isFilling) return;
-    if (!document->group.picked || document->group.owner != gCurrentActor) document->BeginGroupPick();
+    if (!document->group.picked || document->group.owner != gCurrentActor) {
+        document->BeginGroupPick();
+        for (const int32_t box : {kInSeveral, kInNone})
+            if (window->Find<CControl>(box)->GetValue()) HighlightUngrouped(box, true);
+    }
     document->group.showOnlyOwner = window->Find<CControl>(kOnlyThis)->GetValue() != 0;
     ShowGroups();
 }
@@ -278,6 +292,10 @@ void CGrouping::SetMaterial() {
 void CGrouping::MakeProps(bool ofEachGroup) {
     TUIDoc& document = *Document();
     actor* owner = Owner();
+    if (!HasPolygons(*owner->geometry, ofEachGroup ? "" : document.group.name)) {
+        ShowWarningText(GetIndexedString(kGroupEditorTexts, kNoPolygons));
+        return;
+    }
     std::string name = GetIndexedString(kGroupEditorTexts, kNewPropName);
     if (!ofEachGroup && !AskForName(&document, GetIndexedString(kGroupEditorTexts, kPropPrompt), name)) return;
     document.ForgetUndo();
