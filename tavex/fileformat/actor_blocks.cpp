@@ -7,6 +7,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/curve.h"
@@ -21,7 +22,6 @@
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

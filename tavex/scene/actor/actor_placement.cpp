@@ -8,6 +8,7 @@
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
@@ -18,7 +19,6 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

@@ -7,7 +7,6 @@
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

@@ -4,12 +4,12 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 static void ChangeSize(CChannel& scale, float factor) {
