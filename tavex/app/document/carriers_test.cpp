@@ -252,6 +252,28 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
     }
 }
 
+// Whether they are dressed before or after.
+TEST_F(Carriers, ClothesFitWhoHangsThere) {
+    for (const Carrier& carrier : kCarriers) {
+        const auto dressed = [&](bool first) {
+            TearDown();
+            SetUp();
+            actor* const holder = Make(carrier);
+            const auto hang = [&] { document->ChangeParent(*person->root, holder, false); };
+            if (!first) hang();
+            figure* wearer = person;
+            for (const char* garment : {"Man's Shirt", "Man's Jacket"}) {
+                AddFigureFile(*document, ":Runtime:libraries:figure:Clothes:" + std::string(garment) + ".cr2");
+                document->currentFigure->ConformTo(wearer);
+                wearer = document->currentFigure;
+            }
+            if (first) hang();
+            return Skin();
+        };
+        EXPECT_LT(Farthest(dressed(true), dressed(false)), kMillimetre) << "on a " << carrier.name;
+    }
+}
+
 // As on a raft that turns: both have keys.
 TEST_F(Carriers, WhoRidesOnATurningBoardKeepsHisShapeAtEachFrame) {
     constexpr int kLast = 30;
