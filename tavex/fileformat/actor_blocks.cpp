@@ -253,6 +253,14 @@ void ReadPlacedOn(SceneReader& in, actor& object) {
     });
 }
 
+// Of cameras. Older versions told it of body parts, too.
+void ReadRigid(SceneReader& in, actor& object) {
+    if (!in.Read(object.isRigid) || !object.isRigid || object.IsKindOf(kCameraType)) return;
+    in.afterwards.push_back([rider = ObjectRef<actor>(&object)] {
+        if (rider && rider->parent) ActorCarryByMiddleAxis(rider->parent);
+    });
+}
+
 // How large the part was that wore the prop.
 void ReadFits(SceneReader& in, actor& object) {
     constexpr float kLeast = 0.01f, kMost = 100;
@@ -520,7 +528,8 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
 
     {"parent", ReadParent},
     {"smartparent", ReadSmartParent},
-    {"rigid", Store<&actor::isRigid>},
+    {"rigid", ReadRigid},
+    {"upright", Store<&actor::isRigid>},
     {"fits", ReadFits},
     {"placedOn", ReadPlacedOn},
     {"standsBeside",

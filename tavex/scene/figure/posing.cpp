@@ -64,6 +64,7 @@ void figure::ConformTo(figure* target) {
     if (!scene) return;
     const int place = scene->figures.IndexOf(target);
     if (scene->figures.IndexOf(this) < place) scene->figures.MoveTo(this, place);
+    if (root) root->UpdateTransforms();  // it is measured in its new size
     FigureTakeClothesAlong(WearerOf(target));
 }
 
