@@ -7,6 +7,7 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/unknown_change.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
@@ -288,7 +289,8 @@ bool NeedsActor() {
 }  // namespace
 
 bool TUIDoc::SaveQuickSlot(int slot) {
-    const Restoring quiet(gBatchUpdate, true), unchanged(dirty, dirty);
+    const Restoring quiet(gBatchUpdate, true);
+    const PosedInPassing unchanged(*this);
     return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
 }
 
