@@ -24,6 +24,8 @@ struct CommandRow {
         // With clothes chosen it is for these as they stand, unless the row says otherwise.
         ForWearer = 8,  // it poses or places
         ForBoth = 16,   // it is about poses and sizes
+        // How the scene is shown and what pictures are made of it is no change that Undo would have to know.
+        OnlyShows = 32,
     };
     using Question = bool (*)(const TUIDoc& document, const DocumentCommand& command);
 
