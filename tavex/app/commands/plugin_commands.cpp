@@ -60,7 +60,6 @@ void Import(TUIDoc& document, PlugInRecord& format) {
     const int before = document.actors.GetCount();
     RunImportPlugIn(format);
     if (document.actors.GetCount() == before) return;
-    document.ForgetUndo();
     FinishChange(document);
 }
 

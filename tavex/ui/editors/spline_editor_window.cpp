@@ -125,7 +125,6 @@ CQelSplineWindow::~CQelSplineWindow() {
 void CQelSplineWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (provider != view || reason != kSplineChanged || !zone)
         return CFloatDirector::ProviderChanged(provider, reason, info);
-    document->ForgetUndo();
     zone->MarkChanged();
     document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdEvaluateRedraw);

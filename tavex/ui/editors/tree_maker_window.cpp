@@ -80,7 +80,6 @@ void CTreeMaker::Grow() {
     if (!document || !gCurrentActor || !gCurrentActor->geometry) return;
     const std::string name = "Hair 1";
     source = gCurrentActor;
-    document->ForgetUndo();
     auto* made = NewObject<prop>(kPropType, document, document->listener);
     made->Reset();
     made->SetInternalName(source->figure ? name + ":" + std::to_string(source->figure->number) : name);

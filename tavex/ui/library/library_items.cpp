@@ -54,7 +54,6 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
 // ---- Props
 
 void AddProps(TUIDoc& document, const LibraryEntry& entry) {
-    document.ForgetUndo();
     actor* chosen = nullptr;  // one that carries the others
     const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO);
     for (actor* object : added) {
