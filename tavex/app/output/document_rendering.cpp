@@ -272,11 +272,9 @@ void DrawFinalImage(TUIDoc& document) {
     document.EndViewDrawing();
 }
 
-void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
-    if (style == PictureStyle::Sketch) {
-        gRenderIncomplete = !DrawSketch(document, buffer);
-        return;
-    }
+bool DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
+    if (style == PictureStyle::Sketch) return DrawSketch(document, buffer);
+    gRenderIncomplete = false;  // nobody may have asked after the picture before
     const Restoring size(document.pictureSize, PictureSize{buffer.Width(), buffer.Height(), !gBandedPicture});
     const Restoring output(gOffscreenOutput, true);
     const Restoring movie(gMakingMovie, true);
@@ -288,6 +286,7 @@ void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
                           gInterfaceManager->RenderAntialiasedView(kSmoothLevel, buffer);
     if (!isSmooth) RedrawAll(document);
     buffer.EndDrawing();
+    return !gRenderIncomplete;
 }
 
 CGWorldBuffer& PictureOfView(TUIDoc& document, CGWorldBuffer& own) {
