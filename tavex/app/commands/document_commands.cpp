@@ -5,6 +5,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/command_numbers.h"
 
 std::optional<DocumentCommand> CommandRow::Given(const TUIDoc& document) const {
     if (needs & Still && document.animController->IsPlaying()) return {};

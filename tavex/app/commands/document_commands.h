@@ -11,7 +11,6 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
-#include "tavex/ui/support/command_numbers.h"
 
 struct DocumentCommand;
 

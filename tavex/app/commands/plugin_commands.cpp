@@ -24,6 +24,7 @@
 #include "tavex/ui/dialogs/import_options_dialog.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 namespace {

@@ -23,7 +23,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/dialogs/movie_settings_dialog.h"
 #include "tavex/ui/panes/status_bar.h"
-#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 

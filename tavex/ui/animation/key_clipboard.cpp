@@ -16,7 +16,6 @@
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/ui/support/command_numbers.h"
 
 CKeyClipboard gKeyClipboard;
 

@@ -6,7 +6,6 @@
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/ui/animation/parameter_graph_window.h"
 #include "tavex/ui/panes/float_resize_box.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/port_colours.h"
 
 // ---- The curve ----

@@ -9,7 +9,6 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/ui/panes/sliders.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/dialog_commands.h"
 
 namespace {
