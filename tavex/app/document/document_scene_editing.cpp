@@ -29,7 +29,6 @@
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
-#include "tavex/ui/library/hair.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/centred_alerts.h"

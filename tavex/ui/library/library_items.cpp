@@ -19,7 +19,9 @@
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_parents.h"
+#include "tavex/scene/universe/same_thing.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/library/figure_replacement.h"
 #include "tavex/ui/library/hair.h"
@@ -86,7 +88,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
         const Restoring quiet(gBatchUpdate, true);
         document.SelectActor(nullptr);
         if (actor* old = FindHair(person)) document.Remove(old);
-        (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
+        (*hair)->SetInternalName("hair");
         (*hair)->SetParent(head, {.joinsFigure = true});
         (*hair)->SetDisplayName(DisplayPathFromInternal(kHairName));
         FitHair(**hair, *head);
@@ -98,15 +100,6 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
 }
 
 }  // namespace
-
-std::string StripNumberSuffix(std::string name) {
-    const size_t separator = name.find_last_of("_ ");
-    if (separator == std::string::npos || separator == 0 || separator + 1 == name.size()) return name;
-    const bool isNumber = std::all_of(name.begin() + ptrdiff_t(separator) + 1, name.end(),
-                                      [](unsigned char c) { return c >= '0' && c <= '9'; });
-    if (isNumber) name.resize(separator);
-    return name;
-}
 
 void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide side) {
     if (NeedsFigure(entry.kind) && !document.currentFigure) return SysBeep(3);
@@ -159,6 +152,14 @@ bool IsFigureHead(const actor* object) {
     return object->HasBaseName("head");
 }
 
+class PosedFilter : public CActorFilter {
+  public:
+    using CActorFilter::CActorFilter;
+    bool AcceptsActor(const actor* object) const override {
+        return IsPosed(*object) && CActorFilter::AcceptsActor(object);
+    }
+};
+
 class HeadFilter : public CActorFilter {
   public:
     using CActorFilter::CActorFilter;
@@ -176,7 +177,7 @@ struct ObjectChoice {
 ObjectChoice ChoiceFor(LibraryKind kind) {
     constexpr uint32_t kAll = 0x10000E30;
     switch (kind) {
-        case LibraryKind::Pose: return {std::make_unique<CActorFilter>(kAll | kAcceptProps | kAcceptDeformers), true};
+        case LibraryKind::Pose: return {std::make_unique<PosedFilter>(kAll | kAcceptProps), true};
         case LibraryKind::Light:
         case LibraryKind::Camera:
             return {std::make_unique<CActorFilter>(kAll | kAcceptCameras | kAcceptLights | kAcceptProps), false};

@@ -16,6 +16,7 @@
 #include "tavex/scene/deform/morph_target.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/library/legacy_library_import.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/modes/mode_palette.h"
