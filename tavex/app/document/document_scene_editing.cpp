@@ -7,12 +7,14 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/unknown_change.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/falloff_zones.h"
@@ -23,9 +25,9 @@
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/free_memory.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/quick_slots.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
@@ -286,7 +288,8 @@ bool NeedsActor() {
 }  // namespace
 
 bool TUIDoc::SaveQuickSlot(int slot) {
-    const Restoring quiet(gBatchUpdate, true), unchanged(dirty, dirty);
+    const Restoring quiet(gBatchUpdate, true);
+    const PosedInPassing unchanged(*this);
     return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
 }
 

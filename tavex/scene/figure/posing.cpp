@@ -8,7 +8,6 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/universe/same_thing.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -76,6 +75,7 @@ void figure::ConformTo(figure* target) {
     if (!scene) return;
     const int place = scene->figures.IndexOf(target);
     if (scene->figures.IndexOf(this) < place) scene->figures.MoveTo(this, place);
+    if (root) root->UpdateTransforms();  // it is measured in its new size
     FigureTakeClothesAlong(WearerOf(target));
 }
 

@@ -7,6 +7,7 @@
 #include "macshim/toolbox.h"
 #include "platform/files.h"
 #include "tavex/app/commands/document_commands.h"
+#include "tavex/app/document/unknown_change.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -230,7 +231,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
         CallAlertHook(AlertKind::Caution, kOkCancelAlert, kMessageTexts, kReplaceEntry) != kYes)
         return false;
 
-    const Restoring unchanged(document.dirty, document.dirty);
+    const PosedInPassing unchanged(document);
     document.DoCommand(cmdWatchCursor);
     const bool isWritten = Write(document, entry, side, dialog.HasChosenObjects());
     document.DoCommand(cmdArrowCursor);

@@ -574,7 +574,7 @@ TEST_F(Library, WhoStandsOnASmallPropKeepsTheSizeOfAPersonWhenChanged) {
     EXPECT_NEAR(top(), before, 0.005f);
     const float ground = Person().LowestPoint();
     Do(cmdHeight5);
-    EXPECT_NEAR(Value("BODY", kScaleId) * Value("BODY", kScaleXId) * 0.5f, 0.51f, 0.01f);
+    EXPECT_NEAR(MatrixGetScale(Part("BODY")->GetWorldMatrix()).x, 0.51f, 0.01f);
     EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f);
 }
 
