@@ -975,7 +975,7 @@ TEST_F(Library, OldLibrariesBecomeNewOnes) {
 
     for (int times = 0; times < 2; ++times) gLibraries->ImportLibraryFile(path);
     EXPECT_EQ(gLibraries->GetLibraryName(), "Old.Poses");
-    EXPECT_THAT(Names(*gLibraries->Entries()), ElementsAre("Nod 2.tv2", "Nod.tv2")) << "one took the other's place";
+    EXPECT_THAT(Names(*gLibraries->Entries()), ElementsAre("Nod.tv2", "Nod 2.tv2")) << "one took the other's place";
     Apply(LibraryKind::Pose, "Old.Poses", "Nod.tv2");
     EXPECT_NEAR(Value("head", kRotateXId), 20, 0.01f);
     EXPECT_NEAR(Value("abdomen", kRotateXId), 0, 0.01f);
