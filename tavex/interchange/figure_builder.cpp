@@ -413,7 +413,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         part.displayName = object->displayName;
         const AxisOrder order = object->RotationOrder().order;
         for (size_t i = 0; i < 3; ++i) part.order[i] = "xyz"[order[i]];
-        const auto parent = std::ranges::find(actors, object->parent.Get());
+        const auto parent = std::ranges::find(actors, object->AnatomicalParent());
         part.parent = parent == actors.end() ? -1 : int(parent - actors.begin());
         roots += part.parent < 0;
     }
