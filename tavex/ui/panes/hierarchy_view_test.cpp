@@ -4,6 +4,7 @@
 #include <map>
 
 #include "tavex/app/testing/open_program.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/ik_chains.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/editors/hierarchy_window.h"
@@ -76,6 +77,31 @@ TEST_F(Hierarchy, HidesObjectsWithWhatIsBelowThem) {
     view->ToggleHidden(Row("lForeArm"), true);
     EXPECT_TRUE(Part("lIndex3")->HasFlag(kActorOff));
     EXPECT_FALSE(Part("lShldr")->HasFlag(kActorOff));
+}
+
+TEST_F(Hierarchy, TheEyeOfAFigureTellsWhetherItIsShown) {
+    const figure& person = *document->currentFigure;
+    const auto figureRow = [&] {
+        const auto isFigure = [&](const CHierarchyRow& row) { return row.node->Figure() == &person; };
+        return int(std::ranges::find_if(view->Rows(), isFigure) - view->Rows().begin());
+    };
+    const auto isClosed = [&] { return (view->Rows()[size_t(figureRow())].node->nodeFlags & kNodeOff) != 0; };
+    const std::function<void()> hide[] = {[&] { view->ToggleHidden(figureRow(), false); }, [&] { Do(cmdHideFigure); }};
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});  // who stays
+    for (const auto& hideIt : hide) {
+        document->SetCurrentFigure(document->figures.GetFirst());
+        document->hierarchyWindow->Rebuild();
+        EXPECT_FALSE(isClosed());
+        hideIt();
+        document->hierarchyWindow->RebuildIfStale();
+        EXPECT_TRUE(isClosed());
+        document->hierarchyWindow->Rebuild();
+        EXPECT_TRUE(isClosed());
+        EXPECT_FALSE(FigureIsShown(person));
+        view->ToggleHidden(figureRow(), false);
+        EXPECT_TRUE(FigureIsShown(person));
+        EXPECT_FALSE(isClosed());
+    }
 }
 
 TEST_F(Hierarchy, TakesOnlyDropsThatMakeSense) {
