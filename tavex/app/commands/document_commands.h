@@ -58,6 +58,16 @@ const CommandRow* FindDocumentCommand(int32_t number);
 // The scene is evaluated, drawn and worth saving; the dials show the new values.
 void FinishChange(TUIDoc& document);
 
+// What changes while it lives comes back before its end, as when limbs are switched to write a pose: there is nothing
+// new to save, and Undo still has the step before.
+class ChangeInPassing {
+  public:
+    explicit ChangeInPassing(TUIDoc& document);
+
+  private:
+    const Restoring<bool> isDirty, isUnknown;
+};
+
 // A figure of the library comes into the scene and is selected.
 void AddFigureFile(TUIDoc& document, const std::string& path, const std::string& name = {});  // else that of the file
 

@@ -287,7 +287,8 @@ bool NeedsActor() {
 }  // namespace
 
 bool TUIDoc::SaveQuickSlot(int slot) {
-    const Restoring quiet(gBatchUpdate, true), unchanged(dirty, dirty);
+    const Restoring quiet(gBatchUpdate, true);
+    const ChangeInPassing switched(*this);
     return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
 }
 

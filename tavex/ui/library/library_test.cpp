@@ -834,6 +834,21 @@ TEST_F(Library, WhatIsSavedComesBack) {
     }
 }
 
+// Limbs that inverse kinematics holds are switched meanwhile.
+TEST_F(Library, SavingAPoseLeavesTheStepBeforeToUndo) {
+    SetValue("rShldr", kRotateYId, 30);
+    Do(cmdSwapArms);
+    document->dirty = false;
+    std::filesystem::create_directories(programEnvironment->ownFolder.Host("QuickSave"));
+    EXPECT_TRUE(document->SaveQuickSlot(1));
+    LibraryEntry entry{LibraryKind::Pose, "Everyday"};
+    host::HostScript("wait\ntext \"Swapped\"\nkey return");
+    EXPECT_TRUE(SaveLibraryEntry(*document, entry));
+    gTavex->EventDone();
+    EXPECT_FALSE(document->dirty);
+    EXPECT_TRUE(IsOffered(cmdUndo));
+}
+
 TEST_F(Library, AnimatedPosesKeepTheFramesThatTheUserChooses) {
     document->animController->SetFrameCount(30, false, false);
     Part("rForeArm")->FindChannelById(kRotateYId)->SetValueAtFrame(60, 20);
