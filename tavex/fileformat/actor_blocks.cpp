@@ -7,6 +7,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/internal_names.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/curve.h"
@@ -21,7 +22,6 @@
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -250,6 +250,14 @@ void ReadPlacedOn(SceneReader& in, actor& object) {
     in.afterwards.push_back([&in, placed = ObjectRef<actor>(&object), joint, name = in.ReadValueLine()] {
         const actor* part = FindForCurrentFigure(*in.scene, name);
         if (placed && part && part->figure) ActorMoveAtAllKeys(placed, part->origin - joint);
+    });
+}
+
+// Of cameras. Older versions told it of body parts, too.
+void ReadRigid(SceneReader& in, actor& object) {
+    if (!in.Read(object.isRigid) || !object.isRigid || object.IsKindOf(kCameraType)) return;
+    in.afterwards.push_back([rider = ObjectRef<actor>(&object)] {
+        if (rider && rider->parent) ActorCarryByMiddleAxis(rider->parent);
     });
 }
 
@@ -520,7 +528,8 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
 
     {"parent", ReadParent},
     {"smartparent", ReadSmartParent},
-    {"rigid", Store<&actor::isRigid>},
+    {"rigid", ReadRigid},
+    {"upright", Store<&actor::isRigid>},
     {"fits", ReadFits},
     {"placedOn", ReadPlacedOn},
     {"standsBeside",

@@ -136,7 +136,7 @@ void actor::WriteBody(SceneWriter& out) {
         const auto* asProp = dynamic_cast<const prop*>(this);
         const bool findsParent = asProp && asProp->smartParent;
         reference(findsParent ? "smartparent" : "parent", parent);
-        if (isRigid) out("\trigid 1\n");
+        if (isRigid) out(IsKindOf(kCameraType) ? "\trigid 1\n" : "\tupright 1\n");
         if (findsParent && parent && SceneIO(kMarkedIO)) {
             if (!HasFlag(kActorBeside)) out("\tfits ", SizeForWorn(*parent), "\n");
             out("\tplacedOn ", parent->origin, " ", Name{parent->internalName}, "\n");

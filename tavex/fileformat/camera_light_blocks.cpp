@@ -1,12 +1,12 @@
 #include "tavex/fileformat/camera_light_blocks.h"
 
 #include "tavex/fileformat/blocks.h"
+#include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 

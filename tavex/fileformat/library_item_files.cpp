@@ -10,12 +10,13 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/height_above_floor.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_parents.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {

@@ -5,11 +5,12 @@
 #include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
-#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/free_memory.h"
 #include "tavex/scene/universe/universe.h"
 
 CAnimController::~CAnimController() {
@@ -241,6 +242,29 @@ void CAnimController::RetimeRange(int fromStart, int fromEnd, int toStart, int t
     forEachTrack([](CKeyTrack& track) { track.ClearFlag4(); });
     forEachTrack([&](CKeyTrack& track) { track.RetimeRange(fromStart, fromEnd, toStart, toEnd); });
     wholeFigure ? RefreshFigureTracks() : RefreshActorTracks();
+}
+
+void CUniverse::ReduceOrResampleKeys(int scope, int operation, int step, int start, int end) {
+    enum { kReduce = 1, kResample = 2 };
+    enum { kCurrentActor = 1, kCurrentFigure = 2, kEverything = 3 };
+    if (operation != kReduce && operation != kResample) return;
+
+    // The last frame gets a key, too, when the steps lead there.
+    const int behind = step > 0 && (end - start) % step == 0 ? end + 1 : end;
+    const auto thinActor = [&](actor* object) {
+        operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, behind, step);
+    };
+    const auto thinFigure = [&](figure* object) {
+        operation == kReduce ? object->ReduceKeys(start, end) : object->ResampleKeys(start, behind, step);
+        Notify(cmdBodyPartMoved);
+    };
+    const ForWhom both(*this, Whom::Both);
+    if (scope == kCurrentActor) std::ranges::for_each(both.elements, thinActor);
+    if (scope == kCurrentFigure) std::ranges::for_each(both.figures, thinFigure);
+    if (scope == kEverything) {
+        actors.ForEach(thinActor);
+        figures.ForEach(thinFigure);
+    }
 }
 
 void CAnimController::RefreshActorTracks() {

@@ -48,8 +48,8 @@ void FinishChange(TUIDoc& document) {
     if (gModes) gModes->RefreshDialValues();
 }
 
-ChangeInPassing::ChangeInPassing(TUIDoc& document)
-    : isDirty(document.dirty, document.dirty), isUnknown(gHasUnknownChange, gHasUnknownChange) {}
+PosedInPassing::PosedInPassing(TUIDoc& document)
+    : dirty(document.dirty, document.dirty), unknownChange(gHasUnknownChange, gHasUnknownChange) {}
 
 void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
     if (const CommandRow* row = FindDocumentCommand(number)) {

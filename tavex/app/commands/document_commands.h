@@ -58,14 +58,14 @@ const CommandRow* FindDocumentCommand(int32_t number);
 // The scene is evaluated, drawn and worth saving; the dials show the new values.
 void FinishChange(TUIDoc& document);
 
-// What changes while it lives comes back before its end, as when limbs are switched to write a pose: there is nothing
-// new to save, and Undo still has the step before.
-class ChangeInPassing {
+// While a file is written, parts may be posed in passing: afterwards there is no more to save, and nothing that Undo
+// would have to know.
+class PosedInPassing {
   public:
-    explicit ChangeInPassing(TUIDoc& document);
+    explicit PosedInPassing(TUIDoc& document);
 
   private:
-    const Restoring<bool> isDirty, isUnknown;
+    const Restoring<bool> dirty, unknownChange;
 };
 
 // A figure of the library comes into the scene and is selected.

@@ -651,7 +651,7 @@ TEST_F(DocumentCommands, AFootOnASmallPropKeepsItsSize) {
     document->ChangeParent(*Part("lFoot"), step, false);
     EXPECT_LT(Farthest(leg(), before), 0.001f) << "the ankle";
     Do(cmdRestoreFigure);
-    for (const int id : {kScaleXId, kScaleYId, kScaleZId}) EXPECT_NEAR(Value("lFoot", id), 2.5f, 1e-3f);
+    EXPECT_LT(Length(MatrixGetScale(Part("lFoot")->displayMatrix) - Vector3{1, 1, 1}), 1e-3f);
     Do(cmdUndo);
     figure& person = *document->currentFigure;
     const auto chain = std::ranges::find_if(person.chains, [&](auto& each) { return each->Goal() == Part("lFoot"); });

@@ -175,6 +175,7 @@ TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
         const bool isPerson = held == person->root;
         if (isPerson) board->SetForGood(kRotateYId, 40);
         document->ChangeParent(*held, board, false);
+        held->isRigid = false;
         const auto joint = [&] {
             board->UpdateTransforms();
             return MatrixTransformPoint(held->origin, held->displayMatrix);
@@ -250,6 +251,85 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
         document->DeleteCurrentActor(false);
         expectSame("without it");
     }
+}
+
+// Whether they are dressed before or after.
+TEST_F(Carriers, ClothesFitWhoHangsThere) {
+    for (const Carrier& carrier : kCarriers) {
+        const auto dressed = [&](bool first) {
+            TearDown();
+            SetUp();
+            actor* const holder = Make(carrier);
+            const auto hang = [&] { document->ChangeParent(*person->root, holder, false); };
+            if (!first) hang();
+            figure* wearer = person;
+            for (const char* garment : {"Man's Shirt", "Man's Jacket"}) {
+                AddFigureFile(*document, ":Runtime:libraries:figure:Clothes:" + std::string(garment) + ".cr2");
+                document->currentFigure->ConformTo(wearer);
+                wearer = document->currentFigure;
+            }
+            if (first) hang();
+            return Skin();
+        };
+        EXPECT_LT(Farthest(dressed(true), dressed(false)), kMillimetre) << "on a " << carrier.name;
+    }
+}
+
+TEST_F(Carriers, WhoStandsOnAPropIsEnlargedByItsScaleAlone) {
+    const struct {
+        const char* name;
+        Vector3 before, after;
+    } kProps[] = {
+        {"plank that gets wider", {1, 0.1f, 0.2f}, {1, 0.1f, 0.6f}},
+        {"cube that gets flat", {1, 1, 1}, {1, 0.1f, 1}},
+        {"floor that grows", {1, 0.1f, 1}, {3, 0.1f, 2}},
+    };
+    for (const auto& [name, before, after] : kProps) {
+        for (const char* part : {"BODY", "lFoot"}) {
+            TearDown();
+            SetUp();
+            actor *const raft = document->AddBuiltinProp(cmdCreateBox), *const held = person->PartNamed(part);
+            raft->SetForGood(kScaleId, 0.5f);
+            actor* const carrier = document->AddBuiltinProp(cmdCreateBox);
+            const auto stretch = [&](const Vector3& size) {
+                for (int axis = 0; axis < 3; ++axis) carrier->SetForGood(kScaleXId + axis, size[axis]);
+            };
+            stretch(before);
+            const std::vector<Vector3> skin = Skin();
+            const auto expectSame = [&](const char* step) {
+                EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << part << " on a " << name << ", " << step;
+            };
+            document->ChangeParent(*held, carrier, false);
+            stretch(after);
+            expectSame("stretched");
+            document->ChangeParent(*carrier, raft, false);
+            expectSame("on a raft");
+            const float size = MatrixGetScale(held->GetWorldMatrix()).x;
+            carrier->SetForGood(kScaleId, 2 * carrier->FindChannelById(kScaleId)->GetValue());
+            document->UpdateAndSolve();
+            EXPECT_NEAR(MatrixGetScale(held->GetWorldMatrix()).x, 2 * size, 1e-3f);
+        }
+    }
+}
+
+// He was as large as its middle axis.
+TEST_F(Carriers, WhoStandsOnABoardIsAsLargeAsInFilesOfOlderVersions) {
+    actor* board = document->AddBuiltinProp(cmdCreateBox);
+    board->SetForGood(kScaleYId, 0.1f);
+    board->SetForGood(kScaleZId, 0.5f);
+    document->ChangeParent(*person->root, board, false);
+    const host::TemporaryFolder folder;
+    const std::string path = folder.Windows("scene.tv3"), name = board->internalName;
+    ASSERT_TRUE(document->WriteFile(path.c_str()));
+    std::string text = *host::ReadWholeFile(path);
+    const size_t place = text.find("upright 1");
+    ASSERT_NE(place, std::string::npos);
+    ASSERT_TRUE(host::ReplaceWholeFile(path, text.replace(place, 9, "rigid 1")));
+    OpenScene(path);
+    document->UpdateAndSolve();
+    EXPECT_NEAR(MatrixGetScale(document->currentFigure->root->GetWorldMatrix()).x, 0.5f, 1e-3f);
+    const Vector3 size = MatrixGetScale(document->FindActor(name)->GetWorldMatrix());
+    EXPECT_LT(Length(size - Vector3{1, 0.1f, 0.5f}), 1e-3f);
 }
 
 // As on a raft that turns: both have keys.

@@ -13,6 +13,7 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/falloff_zones.h"
@@ -23,9 +24,9 @@
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/free_memory.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/quick_slots.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 #include "tavex/ui/dialogs/name_prompts.h"
@@ -288,7 +289,7 @@ bool NeedsActor() {
 
 bool TUIDoc::SaveQuickSlot(int slot) {
     const Restoring quiet(gBatchUpdate, true);
-    const ChangeInPassing switched(*this);
+    const PosedInPassing unchanged(*this);
     return NeedsActor() && CUniverse::SaveQuickSlot(slot, KindOfSlot());
 }
 

@@ -11,8 +11,9 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
+#include "tavex/scene/universe/other_side.h"
 
 namespace {
 

@@ -337,6 +337,11 @@ TEST_F(Document, UndoIsForWhatWasDoneLastOrForNothing) {
     }
 
     pose();
+    std::filesystem::create_directories(programEnvironment->ownFolder.Host("QuickSave"));
+    ASSERT_TRUE(document->SaveQuickSlot(1));
+    gTavex->EventDone();
+    EXPECT_TRUE(IsOffered(cmdUndo)) << "a pose that is kept";
+
     Do(cmdUndo);
     EXPECT_TRUE(IsOffered(cmdUndo)) << "to make it again";
     Do(cmdSketchDesigner);

@@ -8,6 +8,7 @@
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
@@ -18,7 +19,6 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -56,6 +56,25 @@ bool HaveMovedApart(const actor* a, const actor* b, CAnimController& time) {
     return false;
 }
 
+bool CarriesRiders(const actor& object) {
+    return object.children.Find([](const actor* child) {
+        return (child->isRigid && child->typeCode == kBodyPartType) || CarriesRiders(*child);
+    });
+}
+
+// They have their size from that dial. The single axes make up for it.
+void GiveScale(actor& object, float value) {
+    CChannel* const scale = object.FindChannelById(kScaleId);
+    if (!scale) return;
+    const float factor = value / scale->GetValue();
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId}) {
+        CChannel* const axis = object.FindChannelById(id);
+        if (!axis) return;  // as with waves, which have none of the first
+        axis->SetValue(axis->GetValue() / factor);
+    }
+    scale->SetValue(value);
+}
+
 }  // namespace
 
 bool actor::ForEachChannel32() {
@@ -75,6 +94,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
     const ObjectRef<actor> followed(view ? PartToFollow(*view, newParent) : nullptr);
     const Vector3 axesBefore = orientation;
     const bool isResized = newParent != parent;  // and not only turned, as when it stops pointing at something
+    const bool carriesRiders = isResized && CarriesRiders(*this);
     std::optional<Vector3> axes;
     const auto turnAxes = [&](const Vector3& angles) {
         if (angles != orientation) SetOrientation(angles.x, angles.y, angles.z, true);
@@ -84,10 +104,13 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
         if (!view) {
             CarrierPlace there;
             if (newParent) there = {newParent->worldMatrix, newParent->scaleMatrix};
-            if (isRigidThere) there = Upright(there);
+            if (isRigidThere) there = PlaceForRiders(*newParent);
             if (!axes) axes = OrientationUnder(there.world, *this);
             turnAxes(*axes);
-            return ReexpressUnderParent(there.world, there.joints, isResized);
+            const float sizeForRiders = SizeForRiders(*this);
+            ReexpressUnderParent(there.world, there.joints, isResized);
+            if (carriesRiders) GiveScale(*this, sizeForRiders / (newParent ? SizeForRiders(*newParent) : 1));
+            return;
         }
         const Restoring target(view->target, followed);
         ReexpressUnderParent(newParent && !followed ? view->FrameUnder(*newParent) : identity, identity, isResized);

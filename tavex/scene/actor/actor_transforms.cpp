@@ -10,6 +10,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -65,13 +66,13 @@ void actor::UpdateLocalMatrix() {
 
 bool actor::IsRigidOn(const actor* carrier) const {
     if (!carrier || typeCode != kBodyPartType || !IsOutsideBody(*this, *carrier)) return false;
-    return carrier == parent ? isRigid : IsStretched(carrier->worldMatrix);
+    if (carrier == parent) return isRigid;
+    return carrier->IsKindOf(kAnyProp) || IsStretched(carrier->worldMatrix);  // a box may be a board at another frame
 }
 
 CarrierPlace actor::CarriedBy(const actor* carrier) const {
     if (!carrier) return {};
-    const CarrierPlace place = {carrier->worldMatrix, carrier->scaleMatrix};
-    return IsRigidOn(carrier) ? Upright(place) : place;
+    return IsRigidOn(carrier) ? PlaceForRiders(*carrier) : CarrierPlace{carrier->worldMatrix, carrier->scaleMatrix};
 }
 
 Vector3 actor::ParentDisplacement() const {

@@ -2,7 +2,9 @@
 
 #include <ranges>
 
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
@@ -80,4 +82,35 @@ std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure) {
     for (actor* part : std::views::reverse(both.elements))
         if (!std::ranges::count(found, part)) found.push_back(part);
     return found;
+}
+
+// Against its mesh, with all that carries it.
+static float SizeInWorld(const actor& object) {
+    return MatrixGetScale(AffineProduct(object.GetScaleMatrix(), object.GetWorldMatrix())).y;
+}
+
+void FigureTakeClothesAlong(figure* wearer) {
+    if (!wearer->scene || !wearer->root || !wearer->root->parent) return;
+    actor& holder = *wearer->root->parent;
+    const float size = SizeInWorld(*wearer->root);
+    for (figure* worn : PointerListOf<figure>(wearer->scene->figures)) {
+        actor* const body = worn->root;
+        if (!body || body->parent == &holder || worn == wearer || WearerOf(worn) != wearer) continue;
+        if (Carries(*wearer->root, body)) continue;
+        // It was given the size of the wearer or the wearer's dials.
+        const float own = SizeInWorld(*body), before = MatrixGetScale(body->ParentFrame()).y;
+        const float there = own * MatrixGetScale(wearer->root->ParentFrame()).y / std::max(before, 1e-6f);
+        const bool fitsAsItIs = std::abs(own - size) <= std::abs(there - size);
+        body->SetParent(&holder, {.keepsPlace = fitsAsItIs, .joinsFigure = true});
+        if (!fitsAsItIs) body->isRigid = wearer->root->isRigid;
+    }
+}
+
+void FigureShow(figure* wearer, bool on) {
+    for (figure* object : WithClothes(*wearer)) object->SetDisplayOn(on);
+}
+
+figure* FigureNext(const CUniverse& scene, figure* wearer) {
+    if (wearer && wearer->displayOn) return wearer;
+    return scene.figures.Find([](const figure* object) { return object->displayOn; });
 }

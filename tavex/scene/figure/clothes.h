@@ -44,3 +44,9 @@ struct ForWhom {
 // Whose keys the time line shows and changes: the chosen element, with wholeFigure also all of its figure. Clothing
 // comes before what it has its pose from.
 std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure);
+
+// Clothes hang where their wearer does: what changes its size changes theirs.
+void FigureTakeClothesAlong(figure* wearer);
+void FigureShow(figure* wearer, bool on);  // and the clothes
+// What comes next is meant for whoever a garment was taken off, or else for the first figure that is shown.
+figure* FigureNext(const CUniverse& scene, figure* wearer);

@@ -9,6 +9,7 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/actor/unlocked.h"
@@ -20,7 +21,6 @@
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/carried_sizes.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

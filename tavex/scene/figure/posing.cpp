@@ -7,7 +7,6 @@
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -65,6 +64,7 @@ void figure::ConformTo(figure* target) {
     if (!scene) return;
     const int place = scene->figures.IndexOf(target);
     if (scene->figures.IndexOf(this) < place) scene->figures.MoveTo(this, place);
+    if (root) root->UpdateTransforms();  // it is measured in its new size
     FigureTakeClothesAlong(WearerOf(target));
 }
 

@@ -5,10 +5,10 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/height_above_floor.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

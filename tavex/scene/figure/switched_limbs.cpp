@@ -4,8 +4,8 @@
 #include <set>
 
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/limbs.h"
-#include "tavex/scene/universe/scene_editing.h"
 
 namespace {
 

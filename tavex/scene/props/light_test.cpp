@@ -2,12 +2,12 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/render/context/render_context.h"
+#include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/deform/zone_channel.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/scene/testing/small_figure.h"
-#include "tavex/scene/universe/scene_editing.h"
 
 namespace {
 

@@ -4,16 +4,34 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 static void ChangeSize(CChannel& scale, float factor) {
     ChannelChangeValues(&scale, [&](float value) { return value * factor; });
+}
+
+float SizeForRiders(const actor& carrier) {
+    float size = 1;
+    for (const actor* each = &carrier; each; each = each->parent)
+        for (CChannel* channel : each->channels)
+            if (channel->typeCode == kPropagatingScaleChannel) size *= channel->GetValue();
+    return size;
+}
+
+CarrierPlace PlaceForRiders(const actor& carrier) {
+    const Matrix4& stretched = carrier.GetWorldMatrix();
+    const Matrix4 world = WithoutStretch(stretched, SizeForRiders(carrier));
+    Matrix4 fromCarrier, fromWorld;
+    MatrixInvert(stretched, fromCarrier);
+    MatrixInvert(world, fromWorld);
+    const Matrix4 onCarrier = AffineProduct(world, fromCarrier), back = AffineProduct(stretched, fromWorld);
+    return {world, AffineProduct(AffineProduct(onCarrier, carrier.GetScaleMatrix()), back)};
 }
 
 void ActorHangOn(actor* object, actor* parent) {
@@ -30,6 +48,23 @@ void ActorHangWithoutStretch(actor* object) {
     if (!IsStretched(holder->GetWorldMatrix())) return;
     const Restoring batch(gBatchUpdate, true);
     for (actor* parent : {object->scene->rootActor.Get(), holder}) object->SetParent(parent, {.keepsPlace = true});
+}
+
+void ActorCarryByMiddleAxis(actor* carrier) {
+    constexpr float kSame = 1e-4f;
+    carrier->UpdateDownFrom(*carrier->scene->rootActor);
+    const float factor = SizeOfMiddleAxis(carrier->GetWorldMatrix()) / SizeForRiders(*carrier);
+    if (std::abs(factor - 1) <= kSame) return;
+
+    actor& resized = IsFigureBodyPart(carrier) ? *carrier->figure->root : *carrier;
+    const WornStays worn(resized);
+    for (const int id : {kScaleXId, kScaleYId, kScaleZId, kScaleId}) {
+        CChannel* const scale = resized.FindChannelById(id);
+        if (!scale) return;  // as with waves, before anything has changed
+        const float change = id == kScaleId ? factor : 1 / factor;
+        scale->SetStoredValue(scale->initValue * change);
+        ChangeSize(*scale, change);
+    }
 }
 
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {

@@ -4,15 +4,23 @@
 
 #include <vector>
 
-#include "tavex/base/math_types.h"
+#include "tavex/scene/actor/place_under.h"
 
 class actor;
 class figure;
+
+// Body parts keep their shape on props and on others, however these are stretched. What makes them larger there is
+// Scale alone, that of the carrier and of all above it.
+float SizeForRiders(const actor& carrier);
+CarrierPlace PlaceForRiders(const actor& carrier);
 
 void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
 // In scenes of older versions boards and pedals stretch whom they carry, whose dials make up for it. These say nothing
 // about the same pose elsewhere: here they are told without the stretch, and nothing moves.
 void ActorHangWithoutStretch(actor* object);
+// There, too, who kept his shape on a carrier was as large as its middle axis. Its Scale comes to say that, which the
+// single axes make up for.
+void ActorCarryByMiddleAxis(actor* carrier);
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
 // What a reset brings back is of the same size under a new parent, and what a hand holds stays as large as it is. The
 // answer is by how much the dials change for it.

@@ -1,8 +1,8 @@
 // The scene: figures and actors, cameras and lights, the time line, and the walk that carries every change to what
 // depends on it. The document derives from it and keeps the interface in step through the operations it overrides.
 //
-// One .cpp for each concern: universe (life, lists, update), lookups, standard_actors, scene_editing; drawing is with
-// the camera (props/camera.cpp), reading and writing in tavex/fileformat.
+// One .cpp for each concern: universe (life, lists, update), lookups, standard_actors, scene_settings, other_side;
+// drawing is with the camera (props/camera.cpp), reading and writing in tavex/fileformat.
 #pragma once
 
 #include <cstdint>

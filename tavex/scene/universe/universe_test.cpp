@@ -211,4 +211,16 @@ TEST_F(SceneTest, TheFaceCameraGoesAlongToAnotherFigure) {
     EXPECT_EQ(face->parent, person.Part("head"));
 }
 
+TEST_F(SceneTest, LimitsCutKeysWhenTheyAreSwitchedOn) {
+    const Restoring limits(gUseLimits, false);
+    CChannel* channel = person.Part("head")->FindChannelById(kRotateXId);
+    channel->SetMax(30);
+    channel->SetValue(50);
+    EXPECT_EQ(channel->GetValue(), 50);
+    scene.SetUseLimits(true);
+    EXPECT_EQ(channel->GetValue(), 30);
+    scene.SetUseLimits(false);
+    EXPECT_EQ(channel->GetValue(), 30);
+}
+
 }  // namespace

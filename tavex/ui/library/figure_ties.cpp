@@ -2,14 +2,15 @@
 
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/ik_chains.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_editing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

@@ -229,7 +229,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
         CallAlertHook(AlertKind::Caution, kOkCancelAlert, kMessageTexts, kReplaceEntry) != kYes)
         return false;
 
-    const ChangeInPassing switched(document);
+    const PosedInPassing unchanged(document);
     document.DoCommand(cmdWatchCursor);
     const bool isWritten = Write(document, entry, side, dialog.HasChosenObjects());
     document.DoCommand(cmdArrowCursor);

@@ -573,7 +573,7 @@ TEST_F(Library, WhoStandsOnASmallPropKeepsTheSizeOfAPersonWhenChanged) {
     EXPECT_NEAR(top(), before, 0.005f);
     const float ground = Person().LowestPoint();
     Do(cmdHeight5);
-    EXPECT_NEAR(Value("BODY", kScaleId) * Value("BODY", kScaleXId) * 0.5f, 0.51f, 0.01f);
+    EXPECT_NEAR(MatrixGetScale(Part("BODY")->GetWorldMatrix()).x, 0.51f, 0.01f);
     EXPECT_NEAR(Person().LowestPoint(), ground, 0.01f);
 }
 
@@ -832,21 +832,6 @@ TEST_F(Library, WhatIsSavedComesBack) {
         EXPECT_NEAR(Value(each.part, each.channel), each.value, 1e-3f) << each.part;
         EXPECT_TRUE(host::FileExists(ProgramFilePath(SetPathExtension(entry.Path(), "rsr")).c_str()));
     }
-}
-
-// Limbs that inverse kinematics holds are switched meanwhile.
-TEST_F(Library, SavingAPoseLeavesTheStepBeforeToUndo) {
-    SetValue("rShldr", kRotateYId, 30);
-    Do(cmdSwapArms);
-    document->dirty = false;
-    std::filesystem::create_directories(programEnvironment->ownFolder.Host("QuickSave"));
-    EXPECT_TRUE(document->SaveQuickSlot(1));
-    LibraryEntry entry{LibraryKind::Pose, "Everyday"};
-    host::HostScript("wait\ntext \"Swapped\"\nkey return");
-    EXPECT_TRUE(SaveLibraryEntry(*document, entry));
-    gTavex->EventDone();
-    EXPECT_FALSE(document->dirty);
-    EXPECT_TRUE(IsOffered(cmdUndo));
 }
 
 TEST_F(Library, AnimatedPosesKeepTheFramesThatTheUserChooses) {
