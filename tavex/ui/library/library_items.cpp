@@ -7,7 +7,6 @@
 #include "macshim/toolbox.h"
 #include "platform/files.h"
 #include "tavex/app/commands/document_commands.h"
-#include "tavex/app/document/unknown_change.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
