@@ -243,6 +243,19 @@ void GrowLike(const figure& made, figure& old) {
     }
 }
 
+// Restored, the new figure is as the old one would be. Its joints are its own.
+void KeepLike(const figure& old, figure& made) {
+    for (const actor* part : made.actors) {
+        actor* const before = part->typeCode == kBodyPartType ? old.PartNamed(BaseName(part->internalName)) : nullptr;
+        if (!before) continue;
+        for (CChannel* channel : part->channels) {
+            const CChannel* const kept = before->FindChannelByName(channel->internalName);
+            const bool isJoint = channel->channelId >= kXOffsetAId && channel->channelId <= kZOffsetBId;
+            if (kept && kept->channelId == channel->channelId && !isJoint) channel->SetStoredValue(kept->initValue);
+        }
+    }
+}
+
 // How high the old figure stood. The pose brings that, which fits no body of another size.
 class Footing {
   public:
@@ -345,6 +358,8 @@ void TakeOver(TUIDoc& document, figure& old, figure& made, const Heritage& herit
 // At the first frame. The old figure stays when the new one can't be had.
 void Replace(TUIDoc& document, figure& old, const std::string& path, const Heritage& heritage) {
     const Footing footing(old, heritage);
+    const bool restsLikeOld = heritage.keepsScales && WearerOf(&old) == &old;
+    const float groundAtRest = restsLikeOld ? FigureLowestPointAtRest(&old) : 0;
     const PoseOnFile pose(heritage);
     if (!pose.Write(old)) return;
     figure* const made = ReadFigure(document, path);
@@ -356,6 +371,7 @@ void Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     const CarriedOthers riders(old);
     const MaterialsOfOldFigure materials(old, *made);
     HangInPlaceOf(old, *made);
+    if (restsLikeOld) KeepLike(old, *made);
     if (!heritage.keepsScales) GrowLike(*made, old);
     TakeOver(document, old, *made, heritage);
 
@@ -369,6 +385,7 @@ void Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     limbs.Hold();
     footing.PutOn(*made);
     document.UpdateAndSolve();
+    if (restsLikeOld) FigureRestOn(made, groundAtRest);
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
