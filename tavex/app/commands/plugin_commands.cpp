@@ -4,7 +4,6 @@
 #include "classlib/failure.h"
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/commands/document_commands.h"
-#include "tavex/app/document/unknown_change.h"
 #include "tavex/app/shell/progress_display.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
