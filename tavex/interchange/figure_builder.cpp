@@ -317,7 +317,8 @@ namespace {
 
 constexpr size_t kLongestGroupName = sizeof GeomGroupName().text - 1;
 
-// The figure's mesh is named by short names: parts whose groups have longer ones bring their shapes along.
+// The figure's mesh is named by short names. Parts whose groups have longer ones bring their shapes along, and so does
+// one whose name may be the start of such: there it has their polygons, too.
 struct GroupsOfModel {
     std::string path;
 
@@ -364,7 +365,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder
             if (!problem.empty()) ShowWarningText(problem);
             // Points that are left of a whole model would be welded to the neighbours.
             GeomRemoveUnused(own.get(), true, true);
-        } else if (part.name.size() > kLongestGroupName) {
+        } else if (part.name.size() >= kLongestGroupName) {
             own = groups.Extract(part.name);
         }
         const GeomMesh* mesh =

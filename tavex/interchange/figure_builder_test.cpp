@@ -343,11 +343,12 @@ TEST_F(StandardFigure, TakesAModelThatLiesBesideItsHierarchy) {
 TEST_F(StandardFigure, FindsGroupsWithLongNames) {
     host::TemporaryFolder folder;
     folder.Write("chair.obj",
-                 "v 0 0 0\nv 1 0 0\nv 0 1 0\nv 5 0 0\nv 6 0 0\nv 5 1 0\n"
-                 "g Chair_leg_front_left\nf 1 2 3\ng Chair_leg_front_right\nf 4 5 6\n");
+                 "v 0 0 0\nv 1 0 0\nv 0 1 0\nv 5 0 0\nv 6 0 0\nv 5 1 0\nv 8 0 0\nv 9 0 0\nv 8 1 0\n"
+                 "g Chair_leg_front_left\nf 1 2 3\ng Chair_leg_front_right\nf 4 5 6\ng Chair_leg_front\nf 7 8 9\n");
     CFigureBuilder builder;
     ASSERT_EQ(builder.ReadHierarchyFile(
-                  TextFile("objFile chair.obj\n1 Chair_leg_front_left xyz\n2 Chair_leg_front_right xyz\n"),
+                  TextFile("objFile chair.obj\n1 Chair_leg_front_left xyz\n2 Chair_leg_front_right xyz\n"
+                           "2 Chair_leg_front xyz\n"),
                   folder.Windows() + "\\"),
               0);
     const std::string text = FigureOf(builder);
@@ -356,6 +357,9 @@ TEST_F(StandardFigure, FindsGroupsWithLongNames) {
     EXPECT_NE(text.find("v 1.000000 0.000000", text.find("actor Chair_leg_front_left")), text.npos);
     EXPECT_EQ(text.find("v 1.000000 0.000000", right), text.npos);
     EXPECT_NE(text.find("v 6.000000 0.000000", right), text.npos);
+    const size_t front = text.find("actor Chair_leg_front\r");
+    EXPECT_NE(text.find("v 9.000000 0.000000", front), text.npos);
+    EXPECT_EQ(text.find("v 6.000000 0.000000", front), text.npos);
 }
 
 // Made of props around a person, which still have the names of the parts.
