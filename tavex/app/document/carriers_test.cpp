@@ -352,4 +352,32 @@ TEST_F(Carriers, WhoRidesOnATurningBoardKeepsHisShapeAtEachFrame) {
     EXPECT_LT(Length(MatrixGetScale(person->root->GetWorldMatrix()) - Vector3{1, 1, 1}), 1e-3f);
 }
 
+// As in a cartoon: the hand keeps its shape, also when its arm takes it over and gives it back.
+TEST_F(Carriers, AHandOnWhoGetsFlatStaysAsItIsAtEachFrame) {
+    constexpr int kLast = 20;
+    document->animController->SetFrameCount(kLast + 1, false, false);
+    for (const bool isProp : {true, false}) {
+        actor* const holder = Make(isProp ? Carrier{} : kCarriers[4]);
+        actor* const resized = isProp ? holder : holder->figure->root.Get();
+        actor* const hand = person->PartNamed("lHand");
+        if (!hand->goalOfChain->IsOn()) Switch(hand->goalOfChain);
+        resized->FindChannelById(kScaleYId)->SetValueAtFrame(0.3f, kLast);
+        document->ChangeParent(*hand, holder, false);
+        const auto skinAt = [&](int frame) {
+            document->animController->SetCurrentFrame(float(frame), false, false);
+            return Skin();
+        };
+        const std::vector<Vector3> first = skinAt(0), last = skinAt(kLast);
+        for (const int frame : {0, kLast}) {
+            for (const char* state : {"off", "on"}) {
+                skinAt(frame);
+                Switch(hand->goalOfChain);
+                EXPECT_LT(Farthest(skinAt(0), first), kMillimetre) << isProp << state << frame;
+                EXPECT_LT(Farthest(skinAt(kLast), last), kMillimetre) << isProp << state << frame;
+            }
+        }
+        document->ChangeParent(*hand, person->root, false);
+    }
+}
+
 }  // namespace
