@@ -352,6 +352,29 @@ TEST_F(Carriers, WhoRidesOnATurningBoardKeepsHisShapeAtEachFrame) {
     EXPECT_LT(Length(MatrixGetScale(person->root->GetWorldMatrix()) - Vector3{1, 1, 1}), 1e-3f);
 }
 
+TEST_F(Carriers, WhoSitsInABasketIsAsLargeWhereverItIsCarried) {
+    actor* const basket = document->AddBuiltinProp(cmdCreateBox);
+    document->ChangeParent(*basket, person->PartNamed("lHand"), false);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    const actor& rider = *document->currentFigure->root;
+    document->ChangeParent(*document->currentFigure->root, basket, false);
+    document->SetCurrentFigure(person);
+    document->SelectActor(person->PartNamed("chest"));
+    const auto expectSame = [&](const char* command) {
+        document->UpdateAndSolve();
+        EXPECT_LT(Length(MatrixGetScale(rider.GetWorldMatrix()) - Vector3{1, 1, 1}), 1e-3f) << command;
+    };
+    expectSame("hung there");
+    document->ChangeParent(*person->root, Make(kCarriers[0]), false);
+    expectSame("on a prop");
+    Do(cmdRestoreFigure);
+    expectSame("restored");
+    ChangeFigure();
+    expectSame("on another one");
+    Do(cmdHeight8);
+    expectSame("as tall as before");
+}
+
 // As in a cartoon: the hand keeps its shape, also when its arm takes it over and gives it back.
 TEST_F(Carriers, AHandOnWhoGetsFlatStaysAsItIsAtEachFrame) {
     constexpr int kLast = 20;
