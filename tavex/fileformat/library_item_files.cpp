@@ -11,12 +11,14 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/height_above_floor.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_parents.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
@@ -201,10 +203,10 @@ actor* HandOf(const figure& object, bool left) {
     return object.actors.Find([&](const actor* part) { return part->HasBaseName(left ? "lHand" : "rHand"); });
 }
 
-// A figure that hangs on the hand is no part of it.
+// What it holds is no part of it, nor a figure that hangs on it.
 template <typename Visit>
 void ForEachPartOfHand(actor& part, Visit visit) {
-    if (part.IsKindOf(kCameraType) || part.IsKindOf(kLightType)) return;
+    if (part.typeCode != kBodyPartType) return;
     visit(part);
     for (actor* child : part.children)
         if (!child->figure || child->figure == part.figure) ForEachPartOfHand(*child, visit);
@@ -230,7 +232,7 @@ bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
     if (!hand) return false;
     ForEachPartOfHand(*hand, [](actor& part) { part.KeyChannelsAtCurrentFrame(false); });
     ApplyFile(*this, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")),
-              kPoseNow | (left ? uint32_t(kOtherHandIO) : 0), true);
+              kPoseNow | kNoTranslationIO | (left ? uint32_t(kOtherHandIO) : 0), true);
     return true;
 }
 
@@ -244,9 +246,12 @@ bool figure::WriteFigureFile(const char* name, const char* subFolder) {
         if (part->parent && part->parent->figure != this && part->parent != own) parents.Hang(*part, own);
     }
     const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
+    SceneState present(*scene);
+    std::ranges::for_each(actors, ActorRefreshFromKeys);  // restored, it stands as it does now
     SceneWriter out;
     BeginSceneText(out);
     WriteWholeFigure(*this, out);
+    present.PutBack();
     out("\tsetGeomHandlerOffset 0 0.3487 0\n");
     return SaveLibraryItem(out, LibraryPath(kFigureFolder, TextOf(subFolder), TextOf(name)));
 }
