@@ -176,7 +176,7 @@ class HeldLimbs {
         for (size_t i = 0; i < made.chains.size(); ++i) {
             const inkyChain& chain = *made.chains[i];
             const auto before = old.find(chain.internalName);
-            if (before != old.end() && before->second != chain.IsOn() && isReady(chain.Goal()))
+            if (before != old.end() && chain.IsOn() != (before->second && isReady(chain.Goal())))
                 made.BakeChainRange(int(i), -1, -1);
         }
     }
