@@ -22,6 +22,7 @@
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/same_thing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -107,10 +108,15 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
     return lamp;
 }
 
-// A pose ends where its figure ends.
-actor* InCurrentFigure(const CUniverse& scene, std::string_view name) {
-    if (!scene.currentFigure) return nullptr;
-    return scene.currentFigure->actors.Find([&](const actor* part) { return part->HasBaseName(name); });
+// A pose ends where its figure ends, and a hand does without what it holds.
+actor* FindForPose(SceneReader& in, ObjectTypeCode kind, std::string_view name) {
+    const figure* const person = in.scene->currentFigure;
+    if (!person || (SceneIO(kNoTranslationIO) && kind != kBodyPartType)) return nullptr;
+    const KnownThing wanted = {.kind = kind,
+                               .name = SceneIO(kOtherHandIO) ? RightToLeftHandName(name) : std::string(name),
+                               .shownName = DisplayPathFromInternal(in.ValueAhead("name")),
+                               .parent = in.ValueAhead("parent")};
+    return person->actors.Find([&](const actor* part) { return IsSameThing(*part, wanted) && IsPosed(*part); });
 }
 
 // Null when the mode leaves the object out.
@@ -132,10 +138,9 @@ actor* FindOrMakeActor(SceneReader& in, const ActorKind& kind, std::string_view 
         return isTheScenesOwn ? found : NewActor(in, kind, name);
     }
 
-    const std::string wanted = SceneIO(kOtherHandIO) ? RightToLeftHandName(name) : std::string(name);
-    if (SceneIO(kPoseIO)) return InCurrentFigure(*scene, wanted);
-    actor* found = scene->FindActor(wanted);
-    return found ? found : NewActor(in, kind, wanted);
+    if (SceneIO(kPoseIO)) return FindForPose(in, kind.type, name);
+    actor* found = scene->FindActor(name);
+    return found ? found : NewActor(in, kind, name);
 }
 
 }  // namespace
@@ -226,9 +231,14 @@ void ReadReference(SceneReader& in, actor& object) {
     if (actor* found = ReadActorName(in)) object.*reference = found;
 }
 
+// What somebody holds has these lines in poses, too. There they only tell which thing it is.
+bool StaysAsItIs(const SceneReader& in, const actor& object) {
+    return SceneIO(kPoseIO) && object.IsKindOf(kAnyProp) && !in.newActors.contains(&object);
+}
+
 void ReadParent(SceneReader& in, actor& object) {
     actor* parent = ReadActorName(in);
-    if (parent && parent != object.parent) object.SetParent(parent);
+    if (parent && parent != object.parent && !StaysAsItIs(in, object)) object.SetParent(parent);
 }
 
 // The prop hangs itself on the part of that name in whatever figure it comes to.
@@ -274,6 +284,7 @@ void ReadFits(SceneReader& in, actor& object) {
 // A standard light that the file leaves out has its name until the whole file is read.
 void ReadName(SceneReader& in, actor& object) {
     const std::string name = DisplayPathFromInternal(in.ReadValueLine());
+    if (StaysAsItIs(in, object)) return;
     object.SetDisplayName(name);
     if (object.displayName == name) return;
     in.afterwards.push_back([named = ObjectRef<actor>(&object), name] {

@@ -13,6 +13,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/sphere_handles.h"
+#include "tavex/scene/universe/same_thing.h"
 
 // ---- Hands ----
 
@@ -45,7 +46,7 @@ std::string LeftToRightHandName(std::string_view name) {
 
 static bool IsLeftOut(const actor& object) {
     return (SceneIO(kMarkedIO) && !object.HasFlag(kActorMarked)) ||
-           (SceneIO(kWithoutBodyIO) && object.HasBaseName("BODY"));
+           (SceneIO(kWithoutBodyIO) && object.HasBaseName("BODY")) || (!IsDefinitionKept(object) && !IsPosed(object));
 }
 
 void WriteActorDeclaration(actor& object, SceneWriter& out) {
@@ -124,10 +125,15 @@ void actor::WriteBody(SceneWriter& out) {
         if (object) out("\t", keyword, " ", Name{object->internalName}, "\n");
     };
 
-    if (isWhole || isOwnShape) {
+    const bool isHeld = !isWhole && IsKindOf(kAnyProp);  // a pose tells which thing it is, and where
+    if (isWhole || isOwnShape || isHeld) {
         out("\tname    ");
         out.AddListed(InternalPathFromDisplay(displayName), {1024, 1025, 1026, 1027, 1052});
-        out("\n", HasFlag(kActorOff) ? "\toff\n" : "\ton\n");
+        out("\n");
+    }
+    if (isHeld) reference("parent", parent);
+    if (isWhole || isOwnShape) {
+        out(HasFlag(kActorOff) ? "\toff\n" : "\ton\n");
         out("\tbend ", HasFlag(kActorBend), "\n\tdynamicsLock\t\t", dynamicsLock, "\n");
     }
     if (isWhole) {

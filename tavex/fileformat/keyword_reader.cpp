@@ -314,6 +314,16 @@ std::string_view SceneReader::SkippedBlock() {
     }
 }
 
+std::string SceneReader::ValueAhead(std::string_view keyword) {
+    const size_t before = sources.back().at;
+    std::string value;
+    std::string_view word = Word() == "{" ? Word() : "";
+    for (; !word.empty() && word != keyword && word != "{" && word != "}"; word = Word()) RestOfLine();
+    if (word == keyword) value = ReadValueLine();
+    sources.back().at = before;
+    return value;
+}
+
 std::string_view SceneReader::BlockText(int* firstLine) {
     if (!EnterBlock()) return {};
     Source& source = sources.back();

@@ -75,6 +75,8 @@ class SceneReader {
     void PassOver(std::string_view unknownKeyword);
     void SkipBlock();
     std::string_view SkippedBlock();  // its text, valid while the file is being read
+    // The value of a keyword at the beginning of the next block, which stays unread; empty without one.
+    std::string ValueAhead(std::string_view keyword);
     // The text of the next block as it stands, and the line on which it begins.
     std::string_view BlockText(int* firstLine);
 

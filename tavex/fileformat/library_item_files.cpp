@@ -203,10 +203,10 @@ actor* HandOf(const figure& object, bool left) {
     return object.actors.Find([&](const actor* part) { return part->HasBaseName(left ? "lHand" : "rHand"); });
 }
 
-// A figure that hangs on the hand is no part of it.
+// What it holds is no part of it, nor a figure that hangs on it.
 template <typename Visit>
 void ForEachPartOfHand(actor& part, Visit visit) {
-    if (part.IsKindOf(kCameraType) || part.IsKindOf(kLightType)) return;
+    if (part.typeCode != kBodyPartType) return;
     visit(part);
     for (actor* child : part.children)
         if (!child->figure || child->figure == part.figure) ForEachPartOfHand(*child, visit);
@@ -232,7 +232,7 @@ bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
     if (!hand) return false;
     ForEachPartOfHand(*hand, [](actor& part) { part.KeyChannelsAtCurrentFrame(false); });
     ApplyFile(*this, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")),
-              kPoseNow | (left ? uint32_t(kOtherHandIO) : 0), true);
+              kPoseNow | kNoTranslationIO | (left ? uint32_t(kOtherHandIO) : 0), true);
     return true;
 }
 

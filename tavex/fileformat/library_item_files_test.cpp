@@ -87,6 +87,57 @@ TEST_F(LibraryItems, APoseReachesNobodyElse) {
     EXPECT_EQ(WearerOf(small.body), person);
 }
 
+// Everybody's first ball is called Ball_1 in files.
+TEST_F(LibraryItems, PosesReachOnlyTheSameThings) {
+    const auto hold = [&](const char* shownName, const char* part, ObjectTypeCode kind) {
+        actor* object = small.NewActor("Ball_1", small.Part(part), kind);
+        object->CreateTransformChannels();
+        object->SetDisplayName(shownName);
+        object->MoveIntoParentFigure(nullptr);
+        return object;
+    };
+    CChannel* const turn = hold("Apple", "lHand", kPropType)->FindChannelById(kRotateXId);
+    turn->SetValue(40);
+    figure* const first = small.body;
+    ASSERT_TRUE(first->WritePoseFile("pose", nullptr));
+    ASSERT_TRUE(first->WriteHandFile("hand", nullptr, true));
+    std::string older = folder.Read("pose.tv2");
+    for (const char* line : {"\tname    Apple\r\n", "\tparent lHand:1\r\n"}) {
+        ASSERT_NE(older.find(line), older.npos);
+        older.erase(older.find(line), strlen(line));
+    }
+    folder.Write("older.tv2", older);
+
+    constexpr struct {
+        const char *what, *shownName, *part;
+        ObjectTypeCode kind;
+        bool isPosed, isPosedByOlderFile;
+    } kCases[] = {
+        {"the same", "Apple", "lHand", kPropType, true, true},
+        {"in the other hand", "Apple", "rHand", kPropType, false, true},
+        {"called otherwise", "Cup", "lHand", kPropType, false, true},
+        {"hair", "figureHair", "lHand", kPropType, false, false},
+        {"a magnet", "Apple", "lHand", kMagnetPropType, false, false},
+    };
+    for (const auto& c : kCases) {
+        small.AddFigure();
+        figure& second = *small.body;
+        CChannel* const other = hold(c.shownName, c.part, c.kind)->FindChannelById(kRotateXId);
+        const auto expect = [&](const char* entry, bool isPosed) {
+            EXPECT_EQ(other->GetValue(), isPosed ? 40 : 5) << entry << ": " << c.what;
+            other->SetValue(5);
+        };
+        other->SetValue(5);
+        ASSERT_TRUE(second.ReadPoseFile("pose", nullptr));
+        expect("pose", c.isPosed);
+        ASSERT_TRUE(second.ReadHandFile("hand", nullptr, true));
+        expect("hand", false);
+        ASSERT_TRUE(second.ReadPoseFile("older", nullptr));
+        expect("pose of an older version", c.isPosedByOlderFile);
+        EXPECT_EQ(turn->GetValue(), 40) << "that of the first figure stays";
+    }
+}
+
 TEST_F(LibraryItems, APoseOfAChainFitsAFigureWithoutIt) {
     const auto place = [](SmallFigure& of, const char* part, bool end) {
         const actor& object = *of.Part(part);

@@ -254,6 +254,13 @@ TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {
     AddFigureFile(*document, ":Runtime:libraries:figure:People:Casual Man.cr2");
     expectLook(fromSide, "while another figure comes");
 
+    SetValue("rShldr", kRotateYId, 30);
+    Do(cmdSwapArms);
+    document->SetCurrentFigure(*document->figures.begin());
+    gTavex->EventDone();
+    expectLook(fromSide, "after the other figure has been chosen");
+    EXPECT_TRUE(IsOffered(cmdUndo));
+
     document->ChangeParent(eye, nullptr, false);
     Do(cmdFaceCamera);
     expectLook(fromFront, "after it was taken away");

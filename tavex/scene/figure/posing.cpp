@@ -8,6 +8,7 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/restoring.h"
+#include "tavex/scene/universe/same_thing.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -34,6 +35,15 @@ void ReturnToPlace(actor& part) {
     part.KeyThroughController();
 }
 
+// Users change the names that are shown, and files of figures by others may have names of their own.
+actor* PartToConformTo(const figure& wearer, const actor& part) {
+    const KnownThing wanted = KnownAs(part);
+    actor* const same = wearer.actors.Find([&](const actor* other) { return IsSameThing(*other, wanted); });
+    if (same) return same;
+    return wearer.actors.Find(
+        [&](const actor* other) { return other->typeCode == kBodyPartType && other->displayName == part.displayName; });
+}
+
 }  // namespace
 
 actor* figure::PartNamed(std::string_view internalName) const {
@@ -52,12 +62,13 @@ void figure::ConformTo(figure* target) {
     for (actor* part : actors) ResetRotationsToInitial(part, true);
     flags |= kFigureConforming;
     for (actor* part : actors) {
-        actor* match = target->actors.Find([&](const actor* other) { return other->displayName == part->displayName; });
-        if (!match) match = target->actors.Find([&](actor* other) { return other->HasBaseName(part->internalName); });
-
+        if (part->typeCode != kBodyPartType) {  // a brooch stays on its part
+            part->SetConformTarget(nullptr);
+            continue;
+        }
         const bool isFreeGoal = part->IsChainGoal() && part->parent != part->nonInkyParent;
         if (part == root || part->parent == root || isFreeGoal) ReturnToPlace(*part);
-        part->SetConformTarget(match);
+        part->SetConformTarget(PartToConformTo(*target, *part));
         PutOn(*part);
     }
 

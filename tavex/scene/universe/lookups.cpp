@@ -2,6 +2,7 @@
 
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
@@ -27,6 +28,15 @@ actor* TrunkOf(const figure& person) {
 Vector3 CentreOfBody(const figure& person) {
     const actor* const abdomen = person.PartNamed("abdomen");
     return abdomen ? abdomen->origin : Vector3{};
+}
+
+// Hair of the library keeps its name in files, whatever the user calls it. Scenes of older versions show the hair of a
+// second figure by another such name, "figureHair 1".
+bool IsHair(const actor& object) {
+    if (!object.IsKindOf(kAnyProp)) return false;
+    const std::string shown = DisplayPathFromInternal(StripNumberSuffix(object.displayName));
+    return shown == DisplayPathFromInternal("figureHair") ||
+           StripNumberSuffix(std::string(BaseName(object.internalName))) == "hair";
 }
 
 bool IsHeldFromOutside(const actor& part) {
@@ -85,6 +95,15 @@ std::string IncrementNameSuffix(std::string_view name) {
         }
     }
     return std::string(base) + separator + std::to_string(number) + std::string(figureNumber);
+}
+
+std::string StripNumberSuffix(std::string name) {
+    const size_t separator = name.find_last_of("_ ");
+    if (separator == std::string::npos || separator == 0 || separator + 1 == name.size()) return name;
+    const bool isNumber = std::all_of(name.begin() + ptrdiff_t(separator) + 1, name.end(),
+                                      [](unsigned char c) { return c >= '0' && c <= '9'; });
+    if (isNumber) name.resize(separator);
+    return name;
 }
 
 namespace {

@@ -23,6 +23,7 @@ inline bool NamesMatchIgnoringSuffix(std::string_view a, std::string_view b) {
 
 bool IsFigureBodyPart(const actor* object);  // not the figure's root
 bool IsPlainActor(const actor* object);      // neither a light nor a camera
+bool IsHair(const actor& object);            // a figure's own, which other hair replaces
 bool IsHeldFromOutside(const actor& part);   // it hangs on what is not of its body, as a foot does on a pedal
 bool IsOutsideBody(const actor& part, const actor& carrier);  // whether it would
 // The part of its body that is held so, with this one on it; null for all others.
@@ -41,6 +42,7 @@ actor* PartToFollow(const camera& view, actor* parent);
 
 // "box" -> "box 1" -> "box 2", "lHand:2" -> "lHand 1:2".
 std::string IncrementNameSuffix(std::string_view name);
+std::string StripNumberSuffix(std::string name);  // "chair_2" and "chair 2" are "chair"
 
 // The name itself when nothing bears it yet, else with the next number that is free.
 std::string FreeName(std::string_view name, const std::function<bool(const std::string& name)>& isTaken);

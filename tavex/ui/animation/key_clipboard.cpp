@@ -72,7 +72,9 @@ const char* InterpolationAt(const CChannel& channel, int frame) {
 void WriteKeyLine(const CChannel& channel, std::string_view name, int frame, int shownFrame, std::string& text) {
     const actor* owner = channel.owner;
     if (!owner) return;
-    if (owner->goalOfChain) gKeyClipboard.wasHeld[owner->internalName] = owner->goalOfChain->IsOn();
+    CKeyClipboard::Source& source = gKeyClipboard.sources[owner->internalName];
+    source = {ObjectRef<actor>(channel.owner), KnownAs(*owner), {}};
+    if (owner->goalOfChain) source.wasHeld = owner->goalOfChain->IsOn();
     const Restoring raw(owner->scene->rawValues, true);
     char value[48];
     snprintf(value, sizeof value, "%.4f", const_cast<CChannel&>(channel).ValueAtFrame(float(frame)));
@@ -82,6 +84,7 @@ void WriteKeyLine(const CChannel& channel, std::string_view name, int frame, int
 
 struct Line {
     std::string actor, parameter;
+    const CKeyClipboard::Source* source = nullptr;  // when this program has copied it
     int32_t frame = 0;
     int32_t flags = 0;  // of a word that nobody knows: as in the line before
     float value = 0;
@@ -94,6 +97,8 @@ bool ReadLine(CStringScanner& text, Line& line) {
         return false;
     for (const auto& [known, flags] : kInterpolations)
         if (word == known) line.flags = flags;
+    const auto source = gKeyClipboard.sources.find(line.actor);
+    line.source = source == gKeyClipboard.sources.end() ? nullptr : &source->second;
     return true;
 }
 
@@ -119,8 +124,8 @@ std::vector<std::string_view> FiguresIn(const auto& names) {
     return figures;
 }
 
-// Keys go back to the elements that they come from. Those of figures that are not among the chosen ones go to the parts
-// of the same names in the others: of one figure to all of these, of several each to its own, from the first one down.
+// Keys go back to the elements that they come from. Those of figures that are not among the chosen ones go to the same
+// parts and things of the others: of one figure to all of these, of several each to its own, from the first one down.
 class KeyOwners {
   public:
     KeyOwners(const std::vector<Line>& lines, const auto& chosen, bool takeAny) : takeAny(takeAny) {
@@ -133,8 +138,10 @@ class KeyOwners {
         isOfOneFigure = before.size() == 1;
     }
     bool Match(const Line& line, const actor& object) const {
-        if (takeAny || object.internalName == line.actor) return true;
-        if (!object.HasBaseName(line.actor)) return false;
+        if (takeAny || (line.source && line.source->element == &object)) return true;
+        if (!IsSameThing(object, line.source ? line.source->thing : KnownThing{.name = line.actor})) return false;
+        if (object.internalName == line.actor) return true;
+        if (!IsPosed(object)) return false;
         if (FigureIn(line.actor).empty()) return true;
         const auto source = std::ranges::find(sources, FigureIn(line.actor));
         const auto target = std::ranges::find(targets, FigureIn(object.internalName));
@@ -204,8 +211,7 @@ std::list<SwitchedLimbs> LimbsAsCopied(const std::vector<Line>& lines, const Key
         if (!part->figure) continue;
         const auto comesFrom = [&](bool held) {
             return std::ranges::any_of(lines, [&](const Line& line) {
-                const auto source = gKeyClipboard.wasHeld.find(line.actor);
-                return owners.Match(line, *part) && source != gKeyClipboard.wasHeld.end() && source->second == held;
+                return line.source && line.source->wasHeld == held && owners.Match(line, *part);
             });
         };
         inkyChain* chain = part->goalOfChain;

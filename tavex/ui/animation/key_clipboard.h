@@ -4,10 +4,12 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <span>
 #include <string>
 
 #include "tavex/base/pointer_list.h"
+#include "tavex/scene/universe/same_thing.h"
 
 class CChannel;
 class CStringScanner;
@@ -35,8 +37,14 @@ class CKeyClipboard {
 
     int32_t copyStartFrame = 0;   // frames in the text count from here
     int32_t pasteStartFrame = 0;  // where they begin again
-    // By the names of hands and feet, whether inverse kinematics held them when they were copied.
-    std::map<std::string, bool> wasHeld;
+
+    // What the text doesn't tell of the elements that it names.
+    struct Source {
+        ObjectRef<actor> element;
+        KnownThing thing;
+        std::optional<bool> wasHeld;  // a hand or foot, by inverse kinematics
+    };
+    std::map<std::string, Source> sources;  // by internal names
 };
 
 extern CKeyClipboard gKeyClipboard;

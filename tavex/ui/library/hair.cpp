@@ -1,13 +1,12 @@
 #include "tavex/ui/library/hair.h"
 
-#include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/object_factory.h"
-#include "tavex/ui/library/library_items.h"
+#include "tavex/scene/universe/lookups.h"
 
 namespace {
 
@@ -28,12 +27,6 @@ void BendWithNeck(actor& hair, actor& head) {
 }
 
 }  // namespace
-
-// Scenes of older versions show the hair of a second figure by its name in files, "figureHair 1".
-bool IsHair(const actor& object) {
-    const std::string name = StripNumberSuffix(object.displayName);
-    return object.IsKindOf(kAnyProp) && DisplayPathFromInternal(name) == DisplayPathFromInternal(kHairName);
-}
 
 actor* FindHair(const figure& person) {
     return person.actors.Find([](const actor* part) { return IsHair(*part); });

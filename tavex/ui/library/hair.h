@@ -10,7 +10,6 @@ class figure;
 
 constexpr std::string_view kHairName = "figureHair";
 
-bool IsHair(const actor& object);  // a figure's own, which other hair replaces
 actor* FindHair(const figure& person);
 
 // All hair of the library begins at the joint of its head. What somebody has modelled has a middle of its own, and

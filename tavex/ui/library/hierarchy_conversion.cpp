@@ -59,13 +59,13 @@ std::string CHierarchyBuilder::WriteFiles() {
         if (!AskForName(&document, "Name of the new figure:", name)) return {};
         name = SafeFileName(name);
         if (name.empty()) return {};
-        path = LibraryPath(kFigureLibrary, subFolder, SetPathExtension(name, "cr2"));
+        path = LibraryPath(kFigureLibrary, subFolder, name + ".cr2");
         if (!host::FileExists(ProgramFilePath(path).c_str())) break;
         CallAlertHook(AlertKind::Caution, kFigureExistsAlert);
     }
     if (HasSharedGeometry()) {
         const std::string folder = GetIndexedString(kFolderTexts, kConvertedMeshes);
-        const std::string mesh = folder + SetPathExtension(name, "obj");
+        const std::string mesh = folder + name + ".obj";
         const std::string fullPath = ProgramFilePath(mesh);
         if (!HasFolder(folder) || !TellUnlessWritten(WriteObjFile(fullPath), fullPath)) return {};
         SetGeometryFile(mesh);

@@ -7,7 +7,6 @@
 #include "macshim/toolbox.h"
 #include "platform/files.h"
 #include "tavex/app/commands/document_commands.h"
-#include "tavex/app/document/unknown_change.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -15,12 +14,15 @@
 #include "tavex/fileformat/camera_light_blocks.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/fileformat/poses.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_parents.h"
+#include "tavex/scene/universe/same_thing.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/library/figure_replacement.h"
 #include "tavex/ui/library/hair.h"
@@ -74,20 +76,26 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     if (chosen) document.SelectActor(chosen);
 }
 
-// New hair takes the place of the figure's old one and moves with its head.
-void WearHair(TUIDoc& document, const LibraryEntry& entry) {
+// New hair takes the place of the figure's old one and moves with its head. False when it can't be had.
+bool WearHair(TUIDoc& document, const LibraryEntry& entry) {
     figure& person = *WearerOf(document.currentFigure);
     actor* const head = person.PartNamed("head");
-    if (!head) return SysBeep(3);
-    document.ForgetUndo();
+    if (!head) return SysBeep(3), false;
+    document.BeginUndoStep();
+    Newcomers newcomers(document);
     const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO | kNoSmartParentIO);
     const auto hair = std::ranges::find_if(added, [](const actor* object) { return object->IsKindOf(kAnyProp); });
-    if (hair == added.end()) return;
+    if (hair == added.end() || LacksItsShape(**hair)) {
+        newcomers.SendAway();
+        document.TakeBackUndoStep();
+        return false;
+    }
+    document.ForgetUndo();
     {
         const Restoring quiet(gBatchUpdate, true);
         document.SelectActor(nullptr);
         if (actor* old = FindHair(person)) document.Remove(old);
-        (*hair)->SetInternalName(StripNumberSuffix((*hair)->internalName));
+        (*hair)->SetInternalName("hair");
         (*hair)->SetParent(head, {.joinsFigure = true});
         (*hair)->SetDisplayName(DisplayPathFromInternal(kHairName));
         FitHair(**hair, *head);
@@ -96,18 +104,10 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
     }
     document.RebuildFigurePopup();
     document.SelectActor(*hair);
+    return true;
 }
 
 }  // namespace
-
-std::string StripNumberSuffix(std::string name) {
-    const size_t separator = name.find_last_of("_ ");
-    if (separator == std::string::npos || separator == 0 || separator + 1 == name.size()) return name;
-    const bool isNumber = std::all_of(name.begin() + ptrdiff_t(separator) + 1, name.end(),
-                                      [](unsigned char c) { return c >= '0' && c <= '9'; });
-    if (isNumber) name.resize(separator);
-    return name;
-}
 
 void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide side) {
     if (NeedsFigure(entry.kind) && !document.currentFigure) return SysBeep(3);
@@ -115,6 +115,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
     figure* const person = WearerOf(document.currentFigure);
+    bool isApplied = true;
     switch (entry.kind) {
         case LibraryKind::Pose:
             document.BeginUndoStep();
@@ -137,13 +138,12 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
             ReadCameraFile(document, entry.Path());
             document.ShowCamera(document.currentCamera);
             break;
-        case LibraryKind::Figure:
-            if (!ReplaceFigure(document, entry.Path())) return;
-            break;
-        case LibraryKind::Hair: WearHair(document, entry); break;
+        case LibraryKind::Figure: isApplied = ReplaceFigure(document, entry.Path()); break;
+        case LibraryKind::Hair: isApplied = WearHair(document, entry); break;
         case LibraryKind::Prop: AddProps(document, entry); break;
     }
     document.DoCommand(cmdArrowCursor);
+    if (!isApplied) return;
     document.RebuildActorMenu();  // a set of lights may bring new ones
     FinishChange(document);
 }
@@ -159,6 +159,14 @@ namespace {
 bool IsFigureHead(const actor* object) {
     return object->HasBaseName("head");
 }
+
+class PosedFilter : public CActorFilter {
+  public:
+    using CActorFilter::CActorFilter;
+    bool AcceptsActor(const actor* object) const override {
+        return IsPosed(*object) && CActorFilter::AcceptsActor(object);
+    }
+};
 
 class HeadFilter : public CActorFilter {
   public:
@@ -177,7 +185,7 @@ struct ObjectChoice {
 ObjectChoice ChoiceFor(LibraryKind kind) {
     constexpr uint32_t kAll = 0x10000E30;
     switch (kind) {
-        case LibraryKind::Pose: return {std::make_unique<CActorFilter>(kAll | kAcceptProps | kAcceptDeformers), true};
+        case LibraryKind::Pose: return {std::make_unique<PosedFilter>(kAll | kAcceptProps), true};
         case LibraryKind::Light:
         case LibraryKind::Camera:
             return {std::make_unique<CActorFilter>(kAll | kAcceptCameras | kAcceptLights | kAcceptProps), false};

@@ -28,4 +28,3 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side = Han
 // Props and hair: the marked actors or the current one, with the deformers that hang on them.
 bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool markedOnly);
 void MarkDependents(actor* object, bool mark);
-std::string StripNumberSuffix(std::string name);  // "chair_2" and "chair 2" are "chair"

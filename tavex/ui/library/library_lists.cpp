@@ -185,9 +185,11 @@ int32_t CLibraryArray::FindEntry(std::string_view name) const {
     return -1;
 }
 
+// "Troll" before "Troll T": the extension is no part of what the user reads.
 void CLibraryArray::SortByName(bool ascending) {
+    const auto title = [&](int32_t index) { return ToolboxText(SetPathExtension(NameAt(index), "")); };
     Sort([&](int32_t i, int32_t j) {
-        const int order = IUCompString(static_cast<StringPtr>(At(i)), static_cast<StringPtr>(At(j)));
+        const int order = IUCompString(title(i), title(j));
         return ascending ? order : -order;
     });
 }

@@ -215,7 +215,11 @@ void CLibraries::AskNewLibrary() {
     CLibName dialog;
     dialog.Init(this);
     if (dialog.RunModal() != cmdOK) return;
-    if (const std::string name = SafeFileName(dialog.GetName()); !name.empty()) NewLibrary(name);
+    const std::string name = SafeFileName(dialog.GetName());
+    const std::vector<std::string> present = LibrariesOf(kind);
+    const auto same =
+        std::ranges::find_if(present, [&](const std::string& each) { return StrEqualNoCase(each, name); });
+    if (!name.empty()) NewLibrary(same == present.end() ? name : *same);  // "mine" is the folder "Mine"
 }
 
 bool CLibraries::NewLibrary(const std::string& name) {
