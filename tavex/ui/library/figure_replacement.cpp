@@ -395,7 +395,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     limbs.Hold();
     footing.PutOn(*made);
     document.UpdateAndSolve();
-    if (restsLikeOld) FigureRestOn(made, groundAtRest);
+    if (restsLikeOld) FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
