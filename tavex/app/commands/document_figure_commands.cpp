@@ -125,7 +125,7 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         handsAndFeet.GoWithLimbs();
-        FigureRestOn(&person, groundAtRest);
+        FigureRaiseAtRest(&person, groundAtRest - FigureLowestPointAtRest(&person));
         FigureRaise(&person, ground - person.LowestPoint());
         document.UpdateFigure(&person);
         FigureRotationTrack(&person);

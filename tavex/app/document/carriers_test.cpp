@@ -93,11 +93,12 @@ class Carriers : public OpenProgram {
     std::vector<Vector3> Posed() {
         return After([this] { ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"}); });
     }
-    void ChangeFigure() {
-        host::HostScript(
-            "wait\npress \"Hair and other props of the figure\"\nkey return\n"
-            "wait\npress \"Keep the proportions of the present figure\"\nkey return");
-        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+    void ChangeFigure(const char* entry = "Standard Figure", bool keepsProportions = true) {
+        host::HostScript(keepsProportions
+                             ? "wait\npress \"Hair and other props of the figure\"\nkey return\n"
+                               "wait\npress \"Keep the proportions of the present figure\"\nkey return"
+                             : "wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", entry});
         person = document->currentFigure;
     }
     void SaveAndOpen() {
@@ -480,6 +481,11 @@ TEST_F(Carriers, AnotherFigureWithTheSameProportionsIsRestoredToThem) {
     const std::vector<Vector3> skin = Skin();
     Do(cmdHeight5);
     EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "it has grown";
+
+    ASSERT_TRUE(person->WriteFigureFile("Child.cr2", "People"));
+    Do(cmdHeight8);
+    ChangeFigure("Child", false);
+    EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "it stands on its toes";
 }
 
 }  // namespace

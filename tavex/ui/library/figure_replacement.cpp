@@ -177,7 +177,7 @@ class HeldLimbs {
         for (size_t i = 0; i < made.chains.size(); ++i) {
             const inkyChain& chain = *made.chains[i];
             const auto before = old.find(chain.internalName);
-            if (before != old.end() && before->second != chain.IsOn() && isReady(chain.Goal()))
+            if (before != old.end() && chain.IsOn() != (before->second && isReady(chain.Goal())))
                 made.BakeChainRange(int(i), -1, -1);
         }
     }
@@ -395,7 +395,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     limbs.Hold();
     footing.PutOn(*made);
     document.UpdateAndSolve();
-    if (restsLikeOld) FigureRestOn(made, groundAtRest);
+    if (restsLikeOld) FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
