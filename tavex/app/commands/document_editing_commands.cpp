@@ -10,6 +10,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/channels/channel_kinds.h"
@@ -517,11 +518,22 @@ void TUIDoc::LoadBuiltinFigure(int32_t number) {
 }
 
 void AddFigureFile(TUIDoc& document, const std::string& path, const std::string& name) {
+    document.BeginUndoStep();
     document.DoCommand(cmdWatchCursor);
     const int countBefore = document.figures.GetCount();
+    Newcomers newcomers(document);
     {
         const Restoring quiet(gBatchUpdate, true);
         document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
+    }
+    if (newcomers.LackTheirShape()) {
+        newcomers.SendAway();
+        document.TakeBackUndoStep();
+        return document.DoCommand(cmdArrowCursor);
+    }
+    document.ForgetUndo();
+    {
+        const Restoring quiet(gBatchUpdate, true);
         figure* const made = document.currentFigure;
         const bool isAdded = made && document.figures.GetCount() > countBefore;
         if (isAdded) {
