@@ -11,12 +11,14 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/height_above_floor.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_changes.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
@@ -254,16 +256,19 @@ bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
 bool figure::WriteFigureFile(const char* name, const char* subFolder) {
     const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
     const auto [first, last] = FramesToWrite(*scene);
-    PassingChanges present(first, last);
+    PassingChanges passing(first, last);
     for (actor* part : actors) {
         actor* const own = part == root ? scene->rootActor : root;
-        if (part->parent && part->parent->figure != this && part->parent != own) present.Hang(*part, own);
+        if (part->parent && part->parent->figure != this && part->parent != own) passing.Hang(*part, own);
         const actor* const target = part->pointAtChannel ? part->pointAtChannel->target.Get() : nullptr;
-        if (target && target->figure != this) present.KeepAim(*part);
+        if (target && target->figure != this) passing.KeepAim(*part);
     }
+    SceneState present(*scene);
+    std::ranges::for_each(actors, ActorRefreshFromKeys);  // restored, it stands as it does now
     SceneWriter out;
     BeginSceneText(out);
     WriteWholeFigure(*this, out);
+    present.PutBack();
     out("\tsetGeomHandlerOffset 0 0.3487 0\n");
     return SaveLibraryItem(out, LibraryPath(kFigureFolder, TextOf(subFolder), TextOf(name)));
 }

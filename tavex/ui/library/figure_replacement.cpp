@@ -244,6 +244,19 @@ void GrowLike(const figure& made, figure& old) {
     }
 }
 
+// Restored, the new figure is as the old one would be. Its joints are its own.
+void KeepLike(const figure& old, figure& made) {
+    for (const actor* part : made.actors) {
+        actor* const before = part->typeCode == kBodyPartType ? old.PartNamed(BaseName(part->internalName)) : nullptr;
+        if (!before) continue;
+        for (CChannel* channel : part->channels) {
+            const CChannel* const kept = before->FindChannelByName(channel->internalName);
+            const bool isJoint = channel->channelId >= kXOffsetAId && channel->channelId <= kZOffsetBId;
+            if (kept && kept->channelId == channel->channelId && !isJoint) channel->SetStoredValue(kept->initValue);
+        }
+    }
+}
+
 // How high the old figure stood. The pose brings that, which fits no body of another size.
 class Footing {
   public:
@@ -354,6 +367,8 @@ void TakeOver(TUIDoc& document, figure& old, figure& made, const Heritage& herit
 // At the first frame. False when the new one can't be had: the old figure stays.
 bool Replace(TUIDoc& document, figure& old, const std::string& path, const Heritage& heritage) {
     const Footing footing(old, heritage);
+    const bool restsLikeOld = heritage.keepsScales && WearerOf(&old) == &old;
+    const float groundAtRest = restsLikeOld ? FigureLowestPointAtRest(&old) : 0;
     const PoseOnFile pose(heritage);
     if (!pose.Write(old)) return false;
     figure* const made = ReadFigure(document, path);
@@ -366,6 +381,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     const CarriedOthers riders(old);
     const MaterialsOfOldFigure materials(old, *made);
     HangInPlaceOf(old, *made);
+    if (restsLikeOld) KeepLike(old, *made);
     if (!heritage.keepsScales) GrowLike(*made, old);
     TakeOver(document, old, *made, heritage);
 
@@ -379,6 +395,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     limbs.Hold();
     footing.PutOn(*made);
     document.UpdateAndSolve();
+    if (restsLikeOld) FigureRestOn(made, groundAtRest);
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
