@@ -359,10 +359,7 @@ figure* ReadFigure(TUIDoc& document, const std::string& path) {
     Newcomers added(document);
     document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
     figure* const made = document.figures.Find([&](figure* each) { return !present.contains(each); });
-    const auto isPart = [](const actor* each) { return each->typeCode == kBodyPartType; };
-    const auto isSeen = [&](const actor* each) { return isPart(each) && each->geometry; };
-    const auto lacksShape = [&](const actor* each) { return isPart(each) && LacksItsShape(*each); };
-    if (made && (made->actors.Find(isSeen) || !made->actors.Find(lacksShape))) return made;
+    if (made && !added.LackTheirShape()) return made;
     added.SendAway();
     return nullptr;
 }
