@@ -254,6 +254,7 @@ int CUniverse::Read(SceneReader& in) {
     const Restoring batch(gBatchUpdate, true);
     const Restoring reading(isBeingRead, true);
     const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
+    const ObjectRef<figure> figureBefore(currentFigure.Get());
     gAskForMissingImages = true;
     const bool isScene = in.StartsWithBlock();
     if (!SceneIO(kMergeIO)) gSceneFileVersion = kVersionOfOldScenes;  // which don't tell it
@@ -276,6 +277,8 @@ int CUniverse::Read(SceneReader& in) {
     HangUnderRoot(*this);
     if (!SceneIO(kMergeIO)) animController->DropKeysBehindEnd();
     for (const auto& task : in.afterwards) task();
+    // The current one was a block without parts.
+    if (!currentFigure && !in.figures.empty()) SetCurrentFigure(figureBefore ? figureBefore : figures.GetFirst());
     for (figure* object : figures) RenameFigureActors(*object);
     ForEachActor([](actor* object) { object->SetQuaternionRotation(gQuatInterpolation); });
     gGeometryCache.PurgeUnused();

@@ -225,4 +225,13 @@ TEST(SceneFile, IsImportedIntoAnother) {
     EXPECT_TRUE(loaded.scene.FindActor("box 1"));
 }
 
+TEST(SceneFile, FiguresWithoutPartsLeaveTheChosenOne) {
+    LoadedScene loaded(RichScene());
+    figure* const chosen = loaded.scene.figures.GetAt(2);
+    loaded.scene.SetCurrentFigure(chosen);
+    loaded.Read("{\nfigure\n{\n}\nfigure\n{\n}\n}\n");
+    EXPECT_EQ(loaded.scene.figures.GetCount(), 2);
+    EXPECT_EQ(loaded.scene.currentFigure, chosen);
+}
+
 }  // namespace

@@ -93,11 +93,12 @@ class Carriers : public OpenProgram {
     std::vector<Vector3> Posed() {
         return After([this] { ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"}); });
     }
-    void ChangeFigure() {
-        host::HostScript(
-            "wait\npress \"Hair and other props of the figure\"\nkey return\n"
-            "wait\npress \"Keep the proportions of the present figure\"\nkey return");
-        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+    void ChangeFigure(const char* entry = "Standard Figure", bool keepsProportions = true) {
+        host::HostScript(keepsProportions
+                             ? "wait\npress \"Hair and other props of the figure\"\nkey return\n"
+                               "wait\npress \"Keep the proportions of the present figure\"\nkey return"
+                             : "wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", entry});
         person = document->currentFigure;
     }
     void SaveAndOpen() {
@@ -352,6 +353,57 @@ TEST_F(Carriers, WhoRidesOnATurningBoardKeepsHisShapeAtEachFrame) {
     EXPECT_LT(Length(MatrixGetScale(person->root->GetWorldMatrix()) - Vector3{1, 1, 1}), 1e-3f);
 }
 
+TEST_F(Carriers, WhoSitsInABasketIsAsLargeWhereverItIsCarried) {
+    actor* const basket = document->AddBuiltinProp(cmdCreateBox);
+    document->ChangeParent(*basket, person->PartNamed("lHand"), false);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    const actor& rider = *document->currentFigure->root;
+    document->ChangeParent(*document->currentFigure->root, basket, false);
+    document->SetCurrentFigure(person);
+    document->SelectActor(person->PartNamed("chest"));
+    const auto expectSame = [&](const char* command) {
+        document->UpdateAndSolve();
+        EXPECT_LT(Length(MatrixGetScale(rider.GetWorldMatrix()) - Vector3{1, 1, 1}), 1e-3f) << command;
+    };
+    expectSame("hung there");
+    document->ChangeParent(*person->root, Make(kCarriers[0]), false);
+    expectSame("on a prop");
+    Do(cmdRestoreFigure);
+    expectSame("restored");
+    ChangeFigure();
+    expectSame("on another one");
+    Do(cmdHeight8);
+    expectSame("as tall as before");
+}
+
+// As in a cartoon: the hand keeps its shape, also when its arm takes it over and gives it back.
+TEST_F(Carriers, AHandOnWhoGetsFlatStaysAsItIsAtEachFrame) {
+    constexpr int kLast = 20;
+    document->animController->SetFrameCount(kLast + 1, false, false);
+    for (const bool isProp : {true, false}) {
+        actor* const holder = Make(isProp ? Carrier{} : kCarriers[4]);
+        actor* const resized = isProp ? holder : holder->figure->root.Get();
+        actor* const hand = person->PartNamed("lHand");
+        if (!hand->goalOfChain->IsOn()) Switch(hand->goalOfChain);
+        resized->FindChannelById(kScaleYId)->SetValueAtFrame(0.3f, kLast);
+        document->ChangeParent(*hand, holder, false);
+        const auto skinAt = [&](int frame) {
+            document->animController->SetCurrentFrame(float(frame), false, false);
+            return Skin();
+        };
+        const std::vector<Vector3> first = skinAt(0), last = skinAt(kLast);
+        for (const int frame : {0, kLast}) {
+            for (const char* state : {"off", "on"}) {
+                skinAt(frame);
+                Switch(hand->goalOfChain);
+                EXPECT_LT(Farthest(skinAt(0), first), kMillimetre) << isProp << state << frame;
+                EXPECT_LT(Farthest(skinAt(kLast), last), kMillimetre) << isProp << state << frame;
+            }
+        }
+        document->ChangeParent(*hand, person->root, false);
+    }
+}
+
 // Whatever gave the values to restore to, and whatever other dials add to them.
 TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKept) {
     const std::pair<const char*, std::function<void()>> kFigures[] = {
@@ -429,6 +481,11 @@ TEST_F(Carriers, AnotherFigureWithTheSameProportionsIsRestoredToThem) {
     const std::vector<Vector3> skin = Skin();
     Do(cmdHeight5);
     EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "it has grown";
+
+    ASSERT_TRUE(person->WriteFigureFile("Child.cr2", "People"));
+    Do(cmdHeight8);
+    ChangeFigure("Child", false);
+    EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "it stands on its toes";
 }
 
 }  // namespace

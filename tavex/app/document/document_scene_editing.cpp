@@ -243,7 +243,6 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
     const auto* file = std::ranges::find(kProps, kind, [](const auto& prop) { return prop.command; });
     if (file == std::end(kProps) || !CheckFreeMemory(kMemoryNeeded)) return nullptr;
 
-    ForgetUndo();
     const int countBefore = actors.GetCount();
     if (ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), {.flags = kNewObjectsIO, .warns = true}) !=
             0 ||

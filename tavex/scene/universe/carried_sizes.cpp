@@ -16,11 +16,22 @@ static void ChangeSize(CChannel& scale, float factor) {
     ChannelChangeValues(&scale, [&](float value) { return value * factor; });
 }
 
+static float MiddleOf(const Vector3& size) {
+    return std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
+}
+
+// A person who hangs on something makes up for the size of that by all three axes, so that the middle one tells it.
 float SizeForRiders(const actor& carrier) {
     float size = 1;
-    for (const actor* each = &carrier; each; each = each->parent)
-        for (CChannel* channel : each->channels)
+    for (const actor* each = &carrier; each; each = each->parent) {
+        Vector3 axes = {1, 1, 1};
+        for (CChannel* channel : each->channels) {
+            const uint32_t axis = channel->typeCode - kPropagatingScaleXChannel;
             if (channel->typeCode == kPropagatingScaleChannel) size *= channel->GetValue();
+            if (axis < 3 && each->typeCode == kBodyPartType) axes[axis] = channel->GetValue();
+        }
+        size *= MiddleOf(axes);
+    }
     return size;
 }
 
@@ -46,16 +57,13 @@ void ActorHangWithoutStretch(actor* object) {
 
 void ActorCarryByMiddleAxis(actor* carrier) {
     constexpr float kSame = 1e-4f;
+    if (!carrier->IsKindOf(kAnyProp)) return;
     carrier->UpdateDownFrom(*carrier->scene->rootActor);
-    const Vector3 size = MatrixGetScale(carrier->GetWorldMatrix());
-    const float middle = std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
-    const float factor = middle / SizeForRiders(*carrier);
+    const float factor = MiddleOf(MatrixGetScale(carrier->GetWorldMatrix())) / SizeForRiders(*carrier);
     if (std::abs(factor - 1) <= kSame) return;
 
-    actor& resized = IsFigureBodyPart(carrier) ? *carrier->figure->root : *carrier;
-    const WornStays worn(resized);
     for (const int id : {kScaleXId, kScaleYId, kScaleZId, kScaleId}) {
-        CChannel* const scale = resized.FindChannelById(id);
+        CChannel* const scale = carrier->FindChannelById(id);
         if (!scale) return;  // as with waves, before anything has changed
         const float change = id == kScaleId ? factor : 1 / factor;
         scale->SetStoredValue(scale->initValue * change);

@@ -10,7 +10,7 @@ class actor;
 class figure;
 
 // Body parts keep their shape on props and on others, however these are stretched. What makes them larger there is
-// Scale alone, that of the carrier and of all above it.
+// Scale, that of the carrier and of all above it; a single axis doesn't.
 float SizeForRiders(const actor& carrier);
 CarrierPlace PlaceForRiders(const actor& carrier);
 

@@ -17,6 +17,7 @@
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/key_clipboard.h"
 #include "tavex/ui/animation/timeline_pane.h"
+#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/mouse_follower.h"
 
 // ---- Keys ----

@@ -177,7 +177,7 @@ class HeldLimbs {
         for (size_t i = 0; i < made.chains.size(); ++i) {
             const inkyChain& chain = *made.chains[i];
             const auto before = old.find(chain.internalName);
-            if (before != old.end() && before->second != chain.IsOn() && isReady(chain.Goal()))
+            if (before != old.end() && chain.IsOn() != (before->second && isReady(chain.Goal())))
                 made.BakeChainRange(int(i), -1, -1);
         }
     }
@@ -346,10 +346,7 @@ figure* ReadFigure(TUIDoc& document, const std::string& path) {
     Newcomers added(document);
     document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
     figure* const made = document.figures.Find([&](figure* each) { return !present.contains(each); });
-    const auto isPart = [](const actor* each) { return each->typeCode == kBodyPartType; };
-    const auto isSeen = [&](const actor* each) { return isPart(each) && each->geometry; };
-    const auto lacksShape = [&](const actor* each) { return isPart(each) && LacksItsShape(*each); };
-    if (made && (made->actors.Find(isSeen) || !made->actors.Find(lacksShape))) return made;
+    if (made && !added.LackTheirShape()) return made;
     added.SendAway();
     return nullptr;
 }
@@ -395,7 +392,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     limbs.Hold();
     footing.PutOn(*made);
     document.UpdateAndSolve();
-    if (restsLikeOld) FigureRestOn(made, groundAtRest);
+    if (restsLikeOld) FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);

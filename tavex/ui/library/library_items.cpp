@@ -42,12 +42,14 @@ bool CanBeRead(const LibraryEntry& entry) {
     return false;
 }
 
-// What a file adds to the scene.
+// What a file adds to the scene: nothing when its mesh is missing.
 std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, uint32_t mode) {
     std::unordered_set<actor*> before;
     document.ForEachActor([&](actor* object) { before.insert(object); });
     const Restoring quiet(gBatchUpdate, true);
+    Newcomers newcomers(document);
     document.ReadFile(entry.Path().c_str(), {mode | kAddedIO});
+    if (newcomers.LackTheirShape()) newcomers.SendAway();
     std::vector<actor*> added;
     document.ForEachActor([&](actor* object) {
         if (!before.contains(object)) added.push_back(object);
@@ -104,11 +106,12 @@ void RemoveOthers(TUIDoc& document, std::vector<actor*>& added) {
     added = props;
 }
 
-void AddProps(TUIDoc& document, const LibraryEntry& entry) {
+bool AddProps(TUIDoc& document, const LibraryEntry& entry) {
     document.BeginUndoStep();
     actor* chosen = nullptr;  // one that carries the others
     std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO);
     RemoveOthers(document, added);
+    if (added.empty()) return document.TakeBackUndoStep(), false;
     for (actor* object : added) {
         if (!object->IsKindOf(kAnyProp)) continue;
         if (!IsDeformerPart(*object)) {
@@ -126,6 +129,7 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     if (std::ranges::any_of(added, [](const actor* object) { return IsDeformerPart(*object); })) document.ForgetUndo();
     document.RebuildActorMenu();
     if (chosen) document.SelectActor(chosen);
+    return true;
 }
 
 // New hair takes the place of the figure's old one and moves with its head. False when it can't be had.
@@ -134,14 +138,9 @@ bool WearHair(TUIDoc& document, const LibraryEntry& entry) {
     actor* const head = person.PartNamed("head");
     if (!head) return SysBeep(3), false;
     document.BeginUndoStep();
-    Newcomers newcomers(document);
     const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO | kNoSmartParentIO);
     const auto hair = std::ranges::find_if(added, [](const actor* object) { return object->IsKindOf(kAnyProp); });
-    if (hair == added.end() || LacksItsShape(**hair)) {
-        newcomers.SendAway();
-        document.TakeBackUndoStep();
-        return false;
-    }
+    if (hair == added.end()) return document.TakeBackUndoStep(), false;
     document.ForgetUndo();
     {
         const Restoring quiet(gBatchUpdate, true);
@@ -192,7 +191,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
             break;
         case LibraryKind::Figure: isApplied = ReplaceFigure(document, entry.Path()); break;
         case LibraryKind::Hair: isApplied = WearHair(document, entry); break;
-        case LibraryKind::Prop: AddProps(document, entry); break;
+        case LibraryKind::Prop: isApplied = AddProps(document, entry); break;
     }
     document.DoCommand(cmdArrowCursor);
     if (!isApplied) return;
