@@ -100,7 +100,8 @@ bool IsShadowCamera(const ActorKind& kind, std::string_view name) {
 actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view name) {
     const bool isCamera = kind.type == kCameraType;
     if (IsShadowCamera(kind, name)) return nullptr;
-    if (actor* standard = ReadStandardView(*in.scene, kind.keyword, name)) return standard;
+    if (!in.scene->FindActor(name))
+        if (actor* standard = ReadStandardView(*in.scene, kind.keyword, name)) return standard;
     if (isCamera) return NewActor(in, kind, name);
     in.scene->BuildDefaultLights();
     light* lamp = in.scene->lights.GetAt(in.scene->lights.GetCount());
@@ -112,21 +113,27 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
     return lamp;
 }
 
-// A set takes the place of the scene's lights, but not of one that hangs elsewhere: a torch or a lamp may bear the same
-// name. Older sets don't tell where theirs hung.
+// A set takes the place of the scene's lights, but not of a spot that hangs elsewhere, as a torch or a lamp of the same
+// name does. One that the user has given a name is known by that, unless it belongs to a prop. Older sets tell neither.
 actor* FindLightOfScene(SceneReader& in, std::string_view name) {
     actor* const named = in.scene->FindActor(name);
     const std::string carrier = in.ValueAhead("parent");
-    if (!named || !named->IsKindOf(kLightType) || carrier.empty()) return named;
+    const auto* spot = dynamic_cast<const light*>(named);
+    if (!spot || spot->lightType == kInfiniteLight || carrier.empty()) return named;
+
     const actor* holder = CarrierInScene(*in.scene, carrier);
     if (!holder) holder = in.scene->rootActor;
+    const std::string shown = StripNumberSuffix(DisplayPathFromInternal(in.ValueAhead("name")));
+    const bool hasOwnName = shown != StripNumberSuffix(DisplayPartName("LIGHT1"));
     const auto isRead = [&](const actor* lamp) {
         return std::ranges::any_of(in.actors[KindIndex("light")],
                                    [&](const auto& each) { return each.second.object == lamp; });
     };
     const auto fits = [&](const actor* lamp) {
         const actor* const parent = lamp->parent;
-        return parent && (parent->internalName == carrier || parent == holder) && !isRead(lamp) &&
+        if (!parent || isRead(lamp)) return false;
+        if (hasOwnName && StripNumberSuffix(lamp->displayName) == shown && !parent->IsKindOf(kAnyProp)) return true;
+        return (parent->internalName == carrier || parent == holder) &&
                StripNumberSuffix(lamp->internalName) == StripNumberSuffix(std::string(name));
     };
     return fits(named) ? named : in.scene->lights.Find(fits);

@@ -11,6 +11,7 @@
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/lookups.h"
@@ -173,6 +174,132 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
         const int count = Count();
         Apply(entry);
         EXPECT_EQ(Count(), count) << what << ", twice";
+    }
+}
+
+TEST_F(Entries, CamerasHangAgainWhereTheyHung) {
+    const LibraryEntry entry{LibraryKind::Camera, "Basic Cameras", "Hung"},
+        behind{LibraryKind::Camera, "Basic Cameras", "From Behind"};
+    camera& eye = *document->mainCamera;
+    Apply(behind);
+    const Vector3 fromBehind = eye.EyePoint();
+    document->ChangeParent(eye, Part("chest"), false);
+    const auto chestInView = [&] {
+        Matrix4 toView;
+        MatrixInvert(eye.WorldMatrix(), toView);
+        return MatrixTransformPoint(Part("chest")->GetWorldMatrix().Translation(), toView);
+    };
+    const Vector3 inView = chestInView();
+    ASSERT_TRUE(WriteCameraFile(*document, entry.Path()));
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    for (actor* holder : {Part("rHand"), document->rootActor.Get()}) {
+        document->ChangeParent(eye, holder, false);
+        Apply(entry);
+        EXPECT_EQ(eye.parent, Part("chest")) << "of who is chosen now";
+        EXPECT_LT(Length(chestInView() - inView), 1e-3f);
+    }
+    Apply(behind);
+    EXPECT_LT(Length(eye.EyePoint() - fromBehind), 1e-3f) << "it hangs on nobody now";
+}
+
+TEST_F(Entries, WhatPointsAtSomethingKeepsTheDirection) {
+    document->animController->SetFrameCount(30, false, false);
+    actor* const ball = Add("Basic Props", "Ball");
+    const auto goTo = [&](int frame) {
+        document->animController->SetCurrentFrame(float(frame), false, false);
+        document->UpdateAndSolve();
+    };
+    for (const int frame : {0, 29}) {
+        ball->FindChannelById(kTranslateXId)->SetValueAtFrame(frame == 0 ? -0.5f : 0.5f, frame);
+        ball->FindChannelById(kTranslateZId)->SetValueAtFrame(0.8f, frame);
+    }
+    for (const char* part : {"lEye", "rIndex1"}) Part(part)->SetPointAtTarget(ball);
+    const auto wayOf = [&](const char* part) {
+        return MatrixTransformDirection({0, 0, 1}, Part(part)->GetWorldMatrix());
+    };
+    const struct {
+        LibraryKind kind;
+        const char *library, *part;
+        std::vector<int> frames;
+    } kCases[] = {{LibraryKind::Pose, "Everyday", "lEye", {0, 11, 29}},
+                  {LibraryKind::Hand, "Basic Hands", "rIndex1", {0}},
+                  {LibraryKind::Figure, "People", "lEye", {0}}};
+    for (const auto& each : kCases) {
+        std::vector<Vector3> ways;
+        for (const int frame : each.frames) goTo(frame), ways.push_back(wayOf(each.part));
+        goTo(0);
+        const figure* const pointing = document->currentFigure;
+        const std::string before = Objects();
+        LibraryEntry entry{each.kind, each.library};
+        host::HostScript("wait\ntext \"Pointing\"\nkey return\nwait\npress \"Frames\"\nkey return");
+        ASSERT_TRUE(SaveLibraryEntry(*document, entry));
+        EXPECT_EQ(FirstDifference(before, Objects()), "") << "saving changes nothing";
+        EXPECT_EQ(Part(each.part)->pointAtChannel->target, ball);
+
+        const bool isFigure = each.kind == LibraryKind::Figure;
+        AddLibraryFigure(*document, isFigure ? entry : LibraryEntry{LibraryKind::Figure, "People", "Standard Figure"});
+        if (!isFigure) Apply(entry);
+        for (size_t i = 0; i < ways.size(); ++i) {
+            goTo(each.frames[i]);
+            EXPECT_LT(Length(wayOf(each.part) - ways[i]), 1e-3f) << each.library << ", frame " << each.frames[i];
+        }
+        goTo(0);
+        document->SetCurrentFigure(document->figures.Find([&](const figure* person) { return person == pointing; }));
+    }
+}
+
+TEST_F(Entries, ASleeveBendsWithTheArmThatItComesTo) {
+    actor* const sleeve = Add("Basic Props", "Cylinder");
+    document->ChangeParent(*sleeve, Part("rForeArm"), true);
+    const auto countJoints = [](const actor& object) {
+        return std::ranges::count_if(object.channels, [](CChannel* channel) {
+            const auto* joint = dynamic_cast<const CZoneChannel*>(channel);
+            return joint && joint->otherActor;
+        });
+    };
+    const auto joints = countJoints(*sleeve);
+    ASSERT_GT(joints, 0);
+    for (const bool keepsParent : {false, true}) {
+        answer = keepsParent ? 1 : 2;
+        document->SelectActor(sleeve);
+        ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Sleeve"}, false));
+        EXPECT_EQ(countJoints(*sleeve), joints) << "saving changes nothing";
+        answer = 1;
+        Apply({LibraryKind::Prop, "Basic Props", "Sleeve"});
+        EXPECT_EQ(countJoints(*gCurrentActor), keepsParent ? joints : 0);
+    }
+}
+
+TEST_F(Entries, WhatFollowsALightOfAnAddedSceneStaysAsItIs) {
+    document->animController->SetFrameCount(30, false, false);
+    light* const lamp = AddSpot(nullptr);
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    document->ChangeParent(*box, lamp, false);
+    lamp->FindChannelById(kTranslateYId)->SetValueAtFrame(1, 29);
+    Part("head")->SetPointAtTarget(lamp);
+    const std::string path = programEnvironment->ownFolder.Windows("added.tv3");
+    {
+        const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO));
+        ASSERT_TRUE(document->WriteFile(path.c_str()));
+    }
+    const int lights = document->lights.GetCount();
+    {
+        const Restoring adding(gImportingScene, true);
+        ASSERT_TRUE(document->ReadSceneFile(path));
+    }
+    EXPECT_EQ(document->lights.GetCount(), lights);
+    const std::string stem = StripNumberSuffix(box->displayName);
+    const actor* const added = document->actors.Find(
+        [&](const actor* object) { return object != box && StripNumberSuffix(object->displayName) == stem; });
+    const actor* const head = Part("head");
+    ASSERT_TRUE(added && head->figure != document->figures.GetFirst());
+    document->SetCurrentFigure(document->figures.GetFirst());
+    for (const int frame : {0, 10, 29}) {
+        document->animController->SetCurrentFrame(float(frame), false, false);
+        document->UpdateAndSolve();
+        for (const auto& [copy, own] : {std::pair<const actor*, const actor*>(added, box), {head, Part("head")}})
+            for (int i = 0; i < 16; ++i)
+                EXPECT_NEAR(copy->GetWorldMatrix()[i], own->GetWorldMatrix()[i], 1e-3f) << own->displayName << frame;
     }
 }
 
