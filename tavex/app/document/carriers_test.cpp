@@ -5,6 +5,8 @@
 #include "tavex/scene/actor/place_under.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 #include "tavex/ui/library/library_items.h"
 
 namespace {
@@ -191,15 +193,35 @@ TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
         held->SetForGood(side, 10);
         held->MoveInWorld(place - joint());
         ASSERT_FALSE(held->isRigid || IsStretched(held->displayMatrix));
-        const std::vector<Vector3> skin = Skin();
+        actor* const box = document->AddBuiltinProp(cmdCreateBox);
+        actor* const views[] = {document->lights.GetFirst(), document->mainCamera.Get()};
+        box->SetForGood(kRotateYId, 25);
+        for (actor* object : {box, views[0], views[1]}) document->ChangeParent(*object, held, false);
+        const auto carried = [&] {
+            std::vector<Vector3> places;
+            for (const Vector3& corner : {Vector3{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
+                places.push_back(MatrixTransformPoint(corner, box->displayMatrix));
+            for (const actor* view : views) {
+                const Matrix4& place = view->displayMatrix;
+                places.push_back(place.Translation() + Normalized(MatrixTransformDirection({0, 0, 1}, place)));
+            }
+            places.push_back(document->mainCamera->EyePoint());
+            return places;
+        };
+        const std::vector<Vector3> skin = Skin(), others = carried();
         const auto expectSame = [&](const char* step) {
             EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << name << ", " << step;
+            EXPECT_LT(Farthest(carried(), others), kMillimetre) << "carried by " << name << ", " << step;
         };
         if (inkyChain* const leg = held->goalOfChain) {
             Switch(leg);
             expectSame("off");
             Switch(leg);
             expectSame("on again");
+            Do(cmdRestoreFigure);
+            document->UpdateAndSolve();
+            const std::vector<Vector3> now = carried();
+            EXPECT_NEAR(Length(now[2] - now[0]), Length(others[2] - others[0]), kMillimetre) << "restored";
         } else {
             ChangeFigure();
             expectSame("another one");

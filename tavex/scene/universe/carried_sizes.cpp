@@ -88,15 +88,18 @@ void ActorGrow(actor* object, float factor) {
     ChangeSize(*scale, factor);
 }
 
-// What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Fingers, and hair
-// on a head, follow these by themselves. Limbs that don't are as small or large as the holder, with all that hangs on
-// them.
+bool FollowsSizeOfHolder(actor& part) {
+    const CChannel* const width = part.FindChannelById(kScaleXId);
+    return width && !width->valueOps.empty();
+}
+
+// What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Limbs that don't
+// follow these are as small or large as the holder, with all that hangs on them.
 static void ChangeSizeOfHeld(actor& part, float factor) {
     const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
     if (!own || own->Propagates()) return;
     for (actor* child : part.children) {
-        const CChannel* const width = child->FindChannelById(kScaleXId);
-        const bool follows = width && !width->valueOps.empty();
+        const bool follows = FollowsSizeOfHolder(*child);
         if (!follows && IsFigureBodyPart(child) && !IsHeldFromOutside(*child)) continue;
         if (!follows && IsPlainActor(child)) ActorGrow(child, factor);
         ChangeSizeOfHeld(*child, factor);

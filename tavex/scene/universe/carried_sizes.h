@@ -14,6 +14,8 @@ class figure;
 float SizeForRiders(const actor& carrier);
 CarrierPlace PlaceForRiders(const actor& carrier);
 
+bool FollowsSizeOfHolder(actor& part);  // by itself, as fingers do, and hair on a head
+
 void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
 // In scenes of older versions boards and pedals stretch whom they carry, whose dials make up for it. These say nothing
 // about the same pose elsewhere: here they are told without the stretch, and nothing moves.
