@@ -463,6 +463,17 @@ TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKept) {
     }
 }
 
+// His place counts from the centre about which he was turned.
+TEST_F(Carriers, WhoWasKeptTurnedIsRestoredOnHisFeetAlsoOnASmallProp) {
+    const std::vector<Vector3> skin = Skin();
+    actor* const prop = document->AddBuiltinProp(cmdCreateBox);
+    prop->SetForGood(kScaleId, 0.5f);
+    document->ChangeParent(*person->root, prop, false);
+    document->SelectActor(person->root);
+    Do(cmdRestoreFigure);
+    EXPECT_LT(Farthest(Skin(), skin), kMillimetre);
+}
+
 // Between frames he turns about another centre than that from which the place counts that he returns to.
 TEST_F(Carriers, WhoTurnsIsRestoredOnTheGroundAtALaterFrame) {
     const float ground = person->LowestPoint();
