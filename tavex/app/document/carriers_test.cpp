@@ -474,6 +474,30 @@ TEST_F(Carriers, WhoWasKeptTurnedIsRestoredOnHisFeetAlsoOnASmallProp) {
     EXPECT_LT(Farthest(Skin(), skin), kMillimetre);
 }
 
+TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
+    constexpr float kByInverseKinematics = 10 * kMillimetre;
+    const std::pair<const char*, std::function<void()>> kPoses[] = {
+        {"bent knees", [&] { SetValue("hip", kTranslateYId, -0.08f); }},
+        {"hands on hips",
+         [&] {
+             ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+         }},
+    };
+    for (const auto& [name, pose] : kPoses) {
+        TearDown();
+        SetUp();
+        pose();
+        Do(cmdFigureFromKeys);
+        const std::vector<Vector3> skin = Skin();
+        for (const char* const times : {"once", "twice"}) {
+            for (const char* end : {"lFoot", "rFoot", "lHand", "rHand"}) Switch(person->PartNamed(end)->goalOfChain);
+            SetValue("hip", kTranslateYId, 0.02f);
+            Do(cmdRestoreFigure);
+            EXPECT_LT(Farthest(Skin(), skin), kByInverseKinematics) << name << ", switched " << times;
+        }
+    }
+}
+
 // Between frames he turns about another centre than that from which the place counts that he returns to.
 TEST_F(Carriers, WhoTurnsIsRestoredOnTheGroundAtALaterFrame) {
     const float ground = person->LowestPoint();

@@ -2,10 +2,14 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/unlocked.h"
+#include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_state.h"
+#include "tavex/scene/universe/universe.h"
 
 static bool IsRestoredUpright(actor& body) {
     return std::ranges::all_of(std::array{kRotateXId, kRotateYId, kRotateZId}, [&](int id) {
@@ -147,4 +151,41 @@ void FigureCentreBody(figure* object) {
         if (std::ranges::any_of(dial->track->Keys(), [&](auto& key) { return key.value != atRest; })) return;
     }
     if (PlaceFromPresentCentre(*body) == Vector3{}) body->SetOriginPoint(CentreOfBody(*object), true);
+}
+
+static bool IsStoredInPose(const figure& person) {
+    return person.actors.Find([&](actor* part) {
+        if (part->typeCode != kBodyPartType || part == person.root) return false;
+        return part->channels.Find([](const CChannel* dial) {
+            return dial->channelId >= kRotateXId && dial->channelId <= kTranslateZId && dial->initValue != 0;
+        }) != nullptr;
+    });
+}
+
+void StoreForSwitchedLimb(figure& person, inkyChain& chain) {
+    if (!person.root || !chain.Goal() || !IsStoredInPose(person)) return;
+    std::vector<std::pair<CChannel*, float>> stored;
+    const Restoring quiet(gBatchUpdate, true);
+    SceneState present(*person.scene);
+    {
+        Unlocked all;
+        for (actor* part : person.actors) all.Add(*part);
+        FigureResetOrigin(&person);
+        const float frame = person.scene->animController->CurrentFrame();
+        for (const actor* part : person.actors)
+            for (CChannel* channel : part->channels)
+                channel->track->SetKeys({{.value = channel->track->ValueAt(frame)}});
+        person.scene->UpdateAndSolve();
+        chain.IsOn() ? person.BakeChain(&chain, false) : person.BakeChainFromOff(&chain, false);
+
+        std::vector<actor*> limb = {chain.Goal()};
+        for (const InkyLink& link : chain.links) limb.push_back(link.actor);
+        for (actor* part : limb)
+            for (int id = kRotateXId; id <= kTranslateZId; ++id)
+                if (CChannel* const dial = part->FindChannelById(id))
+                    stored.emplace_back(dial, dial->track->ValueAt(frame));
+    }
+    present.PutBack();
+    person.scene->UpdateAndSolve();
+    for (const auto& [dial, value] : stored) dial->SetStoredValue(value);
 }

@@ -9,6 +9,7 @@
 
 class actor;
 class figure;
+class inkyChain;
 
 void ActorRefreshFromKeys(actor* object);  // the present values are those that it returns to from now on
 void ActorReapplyAndRefresh(actor* object);
@@ -27,3 +28,7 @@ class StoredEnds {
   private:
     std::vector<std::pair<actor*, Vector3>> ends;  // by dials
 };
+
+// A pose is stored by the joints of a limb, or by the place of its end while inverse kinematics holds it. This tells
+// the same pose the other way, just before the limb is switched.
+void StoreForSwitchedLimb(figure& person, inkyChain& chain);

@@ -244,18 +244,31 @@ void GrowLike(const figure& made, figure& old) {
     }
 }
 
-// Restored, the new figure is as the old one would be. Its joints are its own.
-void KeepLike(const figure& old, figure& made) {
-    for (const actor* part : made.actors) {
-        actor* const before = part->typeCode == kBodyPartType ? old.PartNamed(BaseName(part->internalName)) : nullptr;
-        if (!before) continue;
-        for (CChannel* channel : part->channels) {
-            const CChannel* const kept = before->FindChannelByName(channel->internalName);
-            const bool isJoint = channel->channelId >= kXOffsetAId && channel->channelId <= kZOffsetBId;
-            if (kept && kept->channelId == channel->channelId && !isJoint) channel->SetStoredValue(kept->initValue);
+// What restoring the old figure would bring back, but for its joints: restoring the new one does.
+class StoredValues {
+  public:
+    explicit StoredValues(const figure& old) {
+        ForEachDial(old, [&](const Name& name, const CChannel& dial) { values.emplace(name, dial.initValue); });
+    }
+    void PutOn(const figure& made) const {
+        ForEachDial(made, [&](const Name& name, CChannel& dial) {
+            if (const auto stored = values.find(name); stored != values.end()) dial.SetStoredValue(stored->second);
+        });
+    }
+
+  private:
+    using Name = std::pair<std::string, std::string>;  // of the part and its dial
+    template <typename Visit>
+    static void ForEachDial(const figure& person, Visit visit) {
+        for (const actor* part : person.actors) {
+            if (part->typeCode != kBodyPartType) continue;
+            for (CChannel* dial : part->channels)
+                if (dial->channelId < kXOffsetAId || dial->channelId > kZOffsetBId)
+                    visit(Name(BaseName(part->internalName), dial->internalName), *dial);
         }
     }
-}
+    std::map<Name, float> values;
+};
 
 // How high the old figure stood. The pose brings that, which fits no body of another size.
 class Footing {
@@ -374,11 +387,11 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
 
     // While both are there: what ties the old one to others goes with it.
     if (FreeLimbsWithoutChain(old, *made)) pose.WritePose(old);
+    const StoredValues stored(old);
     const Dressing dressing(old);
     const CarriedOthers riders(old);
     const MaterialsOfOldFigure materials(old, *made);
     HangInPlaceOf(old, *made);
-    if (restsLikeOld) KeepLike(old, *made);
     if (!heritage.keepsScales) GrowLike(*made, old);
     TakeOver(document, old, *made, heritage);
 
@@ -392,7 +405,10 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     limbs.Hold();
     footing.PutOn(*made);
     document.UpdateAndSolve();
-    if (restsLikeOld) FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
+    if (restsLikeOld) {
+        stored.PutOn(*made);
+        FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
+    }
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
