@@ -43,10 +43,11 @@ void UseCamera(CUniverse& scene, camera& view) {
     if (!SceneIO(kPoseIO)) scene.SelectActor(&view);
 }
 
-// A scene that is added leaves its cameras behind: it means those of the same names that are there.
+// A scene that is added leaves its cameras behind: it means those of the same names that were there before.
 camera* CameraNamed(const SceneReader& in, std::string_view name) {
-    actor* const found = gImportingScene ? in.scene->FindActor(name) : LookupNamed(in, "camera", name);
-    return dynamic_cast<camera*>(found);
+    if (!gImportingScene) return dynamic_cast<camera*>(LookupNamed(in, "camera", name));
+    actor* const present = in.scene->FindActor(name);
+    return in.newActors.contains(present) ? nullptr : dynamic_cast<camera*>(present);
 }
 
 camera* ReadCameraName(SceneReader& in) {

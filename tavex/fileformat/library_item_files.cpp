@@ -11,14 +11,12 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/height_above_floor.h"
-#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_changes.h"
-#include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
@@ -252,7 +250,7 @@ bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
 // ---- Whole figures ----
 
 // A rider comes without the horse, and a foot without the pedal that it hangs on. Eyes look where they do, but after
-// nothing that stays behind.
+// nothing that stays behind. Restored, it stands as it does now.
 bool figure::WriteFigureFile(const char* name, const char* subFolder) {
     const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
     const auto [first, last] = FramesToWrite(*scene);
@@ -263,12 +261,10 @@ bool figure::WriteFigureFile(const char* name, const char* subFolder) {
         const actor* const target = part->pointAtChannel ? part->pointAtChannel->target.Get() : nullptr;
         if (target && target->figure != this) passing.KeepAim(*part);
     }
-    SceneState present(*scene);
-    std::ranges::for_each(actors, ActorRefreshFromKeys);  // restored, it stands as it does now
+    for (actor* part : actors) passing.StoreAsItStands(*part);
     SceneWriter out;
     BeginSceneText(out);
     WriteWholeFigure(*this, out);
-    present.PutBack();
     out("\tsetGeomHandlerOffset 0 0.3487 0\n");
     return SaveLibraryItem(out, LibraryPath(kFigureFolder, TextOf(subFolder), TextOf(name)));
 }

@@ -485,6 +485,17 @@ TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKept) {
     }
 }
 
+// His place counts from the centre about which he was turned.
+TEST_F(Carriers, WhoWasKeptTurnedIsRestoredOnHisFeetAlsoOnASmallProp) {
+    const std::vector<Vector3> skin = Skin();
+    actor* const prop = document->AddBuiltinProp(cmdCreateBox);
+    prop->SetForGood(kScaleId, 0.5f);
+    document->ChangeParent(*person->root, prop, false);
+    document->SelectActor(person->root);
+    Do(cmdRestoreFigure);
+    EXPECT_LT(Farthest(Skin(), skin), kMillimetre);
+}
+
 TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
     constexpr float kByInverseKinematics = 10 * kMillimetre;
     const std::pair<const char*, std::function<void()>> kPoses[] = {

@@ -18,11 +18,14 @@ static bool IsRestoredUpright(actor& body) {
     });
 }
 
-// The place to which a body is restored upright counts from the abdomen. This is by how much the dials count otherwise
-// while it turns and grows about another centre.
+Vector3 CentreOfStoredPlace(actor& body) {
+    return IsRestoredUpright(body) ? CentreOfBody(*body.figure) : body.origin;
+}
+
+// By how much the dials count otherwise while the body turns and grows about another centre.
 static Vector3 PlaceFromPresentCentre(actor& body) {
-    const Vector3 way = CentreOfBody(*body.figure) - body.origin;
-    if (way == Vector3{} || !IsRestoredUpright(body)) return {};
+    const Vector3 way = CentreOfStoredPlace(body) - body.origin;
+    if (way == Vector3{}) return {};
     body.UpdateLocalMatrix();
     const Matrix4 place = AffineProduct(AffineProduct(body.GetScaleMatrix(), body.localMatrix), body.ParentFrame());
     const Vector3 otherwise = way - body.DialsForWay(MatrixTransformDirection(way, place));

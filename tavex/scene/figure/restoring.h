@@ -13,7 +13,8 @@ class inkyChain;
 
 void ActorRefreshFromKeys(actor* object);  // the present values are those that it returns to from now on
 void ActorReapplyAndRefresh(actor* object);
-void FigureResetOrigin(figure* object);  // every channel returns to its stored value, the root to its place
+Vector3 CentreOfStoredPlace(actor& body);  // from which that counts: the abdomen, if it is restored upright
+void FigureResetOrigin(figure* object);    // every channel returns to its stored value, the root to its place
 // The body turns about the abdomen from now on, unless the figure would jump at some frame.
 void FigureCentreBody(figure* object);
 

@@ -8,6 +8,7 @@
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
@@ -111,7 +112,7 @@ Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
     const WornStays worn(*object);
     const Vector3 now = SizeOfHolder(*object);
     const bool isBody = object->figure && object->figure->root == object;
-    const Vector3 centre = isBody ? CentreOfBody(*object->figure) : Vector3{};
+    const Vector3 centre = isBody ? CentreOfStoredPlace(*object) : Vector3{};
     Vector3 change = {1, 1, 1};
     for (int axis = 0; axis < 3; ++axis) {
         const float factor = sizeOfOldHolder[axis] / now[axis];

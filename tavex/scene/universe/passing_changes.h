@@ -1,5 +1,5 @@
-// What is written as if it hung elsewhere or pointed at nothing. In the frames that are written it keeps its place and
-// direction, and at the end of the block everything is as before.
+// What is written as if it hung elsewhere, pointed at nothing or had been stored as it stands. In the frames that are
+// written it keeps its place and direction, and at the end of the block everything is as before.
 #pragma once
 
 #include <optional>
@@ -11,6 +11,7 @@
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/universe/scene_state.h"
 
 class PassingChanges {
@@ -37,9 +38,17 @@ class PassingChanges {
         aims.emplace_back(&object, target);
     }
 
+    void StoreAsItStands(actor& object) {  // as what restoring brings back
+        Remember(object);
+        ActorRefreshFromKeys(&object);
+    }
+
   private:
-    void Begin(actor& object) {
+    void Remember(const actor& object) {
         if (!before) before.emplace(*object.scene);
+    }
+    void Begin(actor& object) {
+        Remember(object);
         ActorKeyRange(&object, firstFrame, lastFrame);
     }
     // A prop that bends with its parent would lose them with that.
