@@ -223,6 +223,13 @@ TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
             const std::vector<Vector3> now = carried();
             EXPECT_NEAR(Length(now[2] - now[0]), Length(others[2] - others[0]), kMillimetre) << "restored";
         } else {
+            held->FindChannelById(kRotateYId)->SetStoredValue(0);  // which counted from the board
+            Do(cmdRestoreFigure);
+            document->UpdateAndSolve();
+            EXPECT_FALSE(IsStretched(held->displayMatrix)) << "restored";
+            EXPECT_NEAR(MatrixGetScale(held->displayMatrix).x, 1, 1e-3f) << "restored";
+            Do(cmdUndo);
+            expectSame("restored and undone");
             ChangeFigure();
             expectSame("another one");
         }
@@ -516,6 +523,111 @@ TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
             SetValue("hip", kTranslateYId, 0.02f);
             Do(cmdRestoreFigure);
             EXPECT_LT(Farthest(Skin(), skin), kByInverseKinematics) << name << ", switched " << times;
+        }
+    }
+}
+
+TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverCarriesHimByNow) {
+    const struct {
+        const char* name;
+        std::vector<const char*> hung;
+        std::function<void()> pose;
+    } kKept[] = {
+        {"man", {"BODY"}, [] {}},
+        {"leaning man",
+         {"BODY"},
+         [&] {
+             SetValue("BODY", kTranslateZId, 0.2f);
+             SetValue("BODY", kRotateXId, 20);
+         }},
+        {"man with a lifted foot and hand",
+         {"lFoot", "lHand"},
+         [&] {
+             Switch(person->PartNamed("lHand")->goalOfChain);
+             SetValue("lFoot", kTranslateYId, 0.1f);
+             SetValue("lFoot", kTranslateZId, 0.1f);
+             SetValue("lHand", kTranslateXId, -0.1f);
+             SetValue("lHand", kTranslateYId, -0.1f);
+             SetValue("lHand", kRotateZId, 20);
+         }},
+        {"man with a bent arm", {"lHand"}, [&] { SetValue("lForeArm", kRotateYId, -40); }},
+    };
+    for (const auto& [name, hung, pose] : kKept) {
+        for (const Carrier& carrier : kCarriers) {
+            TearDown();
+            SetUp();
+            person->root->SetForGood(kRotateYId, 0);
+            pose();
+            actor* const holder = Make(carrier);
+            const std::vector<Vector3> kept = Skin();
+            const std::pair<actor*, const char*> kWays[] = {
+                {holder, "hung there"}, {document->rootActor, "taken off"}, {person->root, "given back"}};
+            for (const auto& [there, step] : kWays) {
+                const auto expect = [&](const std::vector<Vector3>& skin, const char* command) {
+                    EXPECT_LT(Farthest(Skin(), skin), kMillimetre)
+                        << name << " on a " << carrier.name << ", " << step << command;
+                };
+                document->SelectActor(person->root);
+                Do(cmdFigureFromKeys);
+                SetValue("BODY", kScaleId, 1.1f);
+                SetValue("BODY", kTranslateXId, 0.3f);
+                SetValue("BODY", kRotateYId, 30);
+                const std::vector<Vector3> before = Skin();
+                for (const char* part : hung) document->ChangeParent(*person->PartNamed(part), there, false);
+                expect(before, "");
+                Do(cmdRestoreFigure);
+                expect(kept, ", restored");
+            }
+        }
+    }
+}
+
+TEST_F(Carriers, WhatIsRestoredStandsAsItWasKeptWhateverCarriesItByNow) {
+    for (const char* const name : {"Box_1", "MAIN_CAMERA", "LIGHT1"}) {
+        for (const Carrier& carrier : kCarriers) {
+            TearDown();
+            SetUp();
+            document->AddBuiltinProp(cmdCreateBox)->SetForGood(kScaleYId, 0.5f);
+            actor* const object = document->FindActor(name);
+            object->SetForGood(kTranslateZId, 0.2f);
+            object->SetForGood(kRotateXId, 25);
+            actor* const holder = Make(carrier);
+            const auto place = [&] {
+                document->UpdateAndSolve();
+                const Matrix4& world = object->displayMatrix;
+                const auto along = [&](const Vector3& axis) { return MatrixTransformDirection(axis, world); };
+                std::vector<Vector3> marks = {MatrixTransformPoint(object->origin, world),
+                                              Normalized(along({0, 0, 1}))};
+                if (object->IsKindOf(kAnyProp)) marks.insert(marks.end(), {along({1, 0, 0}), along({0, 1, 0})});
+                return marks;
+            };
+            const std::vector<Vector3> kept = place();
+            for (actor* const there : {holder, document->rootActor.Get()}) {
+                object->FindChannelById(kTranslateXId)->SetValue(0.3f);
+                const std::vector<Vector3> before = place();
+                document->ChangeParent(*object, there, false);
+                EXPECT_LT(Farthest(place(), before), kMillimetre) << name << " on a " << carrier.name;
+                document->SelectActor(object);
+                Do(cmdRestoreActor);
+                EXPECT_LT(Farthest(place(), kept), kMillimetre) << name << " on a " << carrier.name << ", restored";
+            }
+        }
+    }
+}
+
+TEST_F(Carriers, AnotherFigureIsRestoredWhereTheOldOneWasKept) {
+    for (const int32_t height : {cmdHeight8, cmdHeight5}) {
+        for (const bool isCarried : {false, true}) {
+            TearDown();
+            SetUp();
+            person->root->SetForGood(kRotateYId, 0);
+            Do(height);
+            if (isCarried) document->ChangeParent(*person->root, Make(kCarriers[2]), false);
+            ChangeFigure("Standard Figure", false);
+            const std::vector<Vector3> skin = Skin();
+            EXPECT_GT(person->PartNamed("head")->WorldBounds().maximum.y, 0.6f) << "of its own height";
+            Do(cmdRestoreFigure);
+            EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << height << isCarried;
         }
     }
 }

@@ -112,7 +112,7 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
     Link(*this, newParent);
     if (change.keepsPlace && scene) scene->UpdateAll();
     if (isHungAnew) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
-    if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
+    if (isLimb) ActorKeepSizeOfHeld(this, sizeOfOldHolder);
     for (const auto& [object, carrier] : held) {
         object->KeepWorldUnder(carrier, object->isRigid);
         Link(*object, carrier);

@@ -15,6 +15,7 @@
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/carried_sizes.h"
@@ -144,6 +145,17 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
     }
     RotationTrack();
     controller->SetCurrentFrame(frameBefore, false, false);
+    if (!isResized || (view && FollowsParts(*view))) return;  // what such a camera returns to counts from any part
+
+    const Vector3 axesThere = orientation;
+    turnAxes(axesBefore);
+    StoreUnder(*this, newParent, isRigidThere, [&] {
+        CChannel* const scale = typeCode == kBodyPartType ? FindChannelById(kScaleId) : nullptr;
+        const float height = scale ? scale->GetValue() : 1;  // as Figure Height has stored it
+        reexpress();
+        if (scale) GiveScale(*this, height);
+    });
+    turnAxes(axesThere);
 }
 
 void actor::ReexpressUnderParent(const Matrix4& parentWorld, const Matrix4& parentScale, bool setScale) {

@@ -7,6 +7,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/kept_keys.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
@@ -153,39 +154,84 @@ void FigureCentreBody(figure* object) {
     if (PlaceFromPresentCentre(*body) == Vector3{}) body->SetOriginPoint(CentreOfBody(*object), true);
 }
 
-static bool IsStoredInPose(const figure& person) {
-    return person.actors.Find([&](actor* part) {
-        if (part->typeCode != kBodyPartType || part == person.root) return false;
-        return part->channels.Find([](const CChannel* dial) {
-            return dial->channelId >= kRotateXId && dial->channelId <= kTranslateZId && dial->initValue != 0;
-        }) != nullptr;
+static bool IsStoredPosed(const actor& part) {
+    return part.channels.Find([](const CChannel* dial) {
+        return dial->channelId >= kRotateXId && dial->channelId <= kTranslateZId && dial->initValue != 0;
+    }) != nullptr;
+}
+
+// A hand or foot that nothing stored moves from the end of its limb returns there, wherever that is by then.
+static bool ReturnsToLimb(const actor& object) {
+    if (!IsFigureBodyPart(&object)) return false;
+    for (const actor* part = &object; IsFigureBodyPart(part) && part->figure == object.figure; part = part->parent)
+        if (IsStoredPosed(*part)) return false;
+    return true;
+}
+
+// What is stored is one more pose: it is brought back for a moment, and stored again after the change.
+static void StoreAnew(const std::vector<actor*>& parts, int firstDial, int lastDial,
+                      const std::function<void()>& change) {
+    actor& object = *parts.front();
+    CUniverse& scene = *object.scene;
+    std::vector<std::pair<CChannel*, float>> stored;
+    const Restoring quiet(gBatchUpdate, true);
+    SceneState present(scene);
+    {
+        Unlocked all;
+        if (IsFigureBodyPart(&object)) {
+            for (actor* part : object.figure->actors) all.Add(*part);
+            FigureResetOrigin(object.figure);
+        } else {
+            all.Add(object);
+            ActorReapplyAndRefresh(&object);
+        }
+        scene.UpdateAndSolve();
+        change();
+        for (actor* part : parts)
+            for (int id = firstDial; id <= lastDial; ++id)
+                if (CChannel* const dial = part->FindChannelById(id)) stored.emplace_back(dial, dial->initValue);
+    }
+    present.PutBack();
+    scene.UpdateAndSolve();
+    for (const auto& [dial, value] : stored) {
+        constexpr float kNoise = 1e-5f;
+        const float atRest = dial->channelId < kScaleXId ? 0 : 1;
+        dial->SetStoredValue(std::abs(value - atRest) > kNoise ? value : atRest);
+    }
+}
+
+void StoreUnder(actor& object, actor* newParent, bool isRigidThere, const std::function<void()>& reexpress) {
+    if (!object.scene) return;
+    const bool returnsToLimb = ReturnsToLimb(object);
+    const bool isHeld = IsHeldFromOutside(object) || (newParent && IsOutsideBody(object, *newParent));
+    if (returnsToLimb && !isHeld) return;  // then its size is the same, too
+
+    // In scenes of older versions a board stretches whom it carries, but not him who is restored there.
+    const bool isStretched = object.typeCode == kBodyPartType && !object.isRigid && IsHeldFromOutside(object) &&
+                             IsStretched(object.parent->GetWorldMatrix());
+    const Vector3 sizeOfHolder = SizeOfHolder(object);
+    const Restoring upright(object.isRigid, object.isRigid || isStretched);
+    if (isStretched) ActorKeepStoredSize(&object, sizeOfHolder);
+    StoreAnew({&object}, returnsToLimb ? kScaleXId : kRotateXId, kScaleId, [&] {
+        reexpress();
+        const Restoring there(object.parent, ObjectRef(newParent));
+        const Restoring shape(object.isRigid, isRigidThere);
+        ActorRefreshFromKeys(&object);
     });
 }
 
 void StoreForSwitchedLimb(figure& person, inkyChain& chain) {
-    if (!person.root || !chain.Goal() || !IsStoredInPose(person)) return;
-    std::vector<std::pair<CChannel*, float>> stored;
-    const Restoring quiet(gBatchUpdate, true);
-    SceneState present(*person.scene);
-    {
-        Unlocked all;
-        for (actor* part : person.actors) all.Add(*part);
-        FigureResetOrigin(&person);
+    const auto isStoredInPose = [&](const actor* part) { return IsFigureBodyPart(part) && IsStoredPosed(*part); };
+    if (!person.root || !chain.Goal() || !person.actors.Find(isStoredInPose)) return;
+    std::vector<actor*> limb = {chain.Goal()};
+    for (const InkyLink& link : chain.links) limb.push_back(link.actor);
+    StoreAnew(limb, kRotateXId, kTranslateZId, [&] {
         const float frame = person.scene->animController->CurrentFrame();
         for (const actor* part : person.actors)
             for (CChannel* channel : part->channels)
                 channel->track->SetKeys({{.value = channel->track->ValueAt(frame)}});
         person.scene->UpdateAndSolve();
         chain.IsOn() ? person.BakeChain(&chain, false) : person.BakeChainFromOff(&chain, false);
-
-        std::vector<actor*> limb = {chain.Goal()};
-        for (const InkyLink& link : chain.links) limb.push_back(link.actor);
-        for (actor* part : limb)
-            for (int id = kRotateXId; id <= kTranslateZId; ++id)
-                if (CChannel* const dial = part->FindChannelById(id))
-                    stored.emplace_back(dial, dial->track->ValueAt(frame));
-    }
-    present.PutBack();
-    person.scene->UpdateAndSolve();
-    for (const auto& [dial, value] : stored) dial->SetStoredValue(value);
+        std::ranges::for_each(limb, ActorRefreshFromKeys);
+    });
 }

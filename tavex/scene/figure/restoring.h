@@ -2,6 +2,7 @@
 // other dials add, and who stands as he was kept does not move.
 #pragma once
 
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -28,6 +29,10 @@ class StoredEnds {
   private:
     std::vector<std::pair<actor*, Vector3>> ends;  // by dials
 };
+
+// What is stored counts from the parent. Before an object goes to another one this tells the same place there. It asks
+// for the dials that do so for where the object stands.
+void StoreUnder(actor& object, actor* newParent, bool isRigidThere, const std::function<void()>& reexpress);
 
 // A pose is stored by the joints of a limb, or by the place of its end while inverse kinematics holds it. This tells
 // the same pose the other way, just before the limb is switched.

@@ -72,15 +72,6 @@ void ActorCarryByMiddleAxis(actor* carrier) {
     }
 }
 
-void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
-    const WornStays worn(*object);
-    const Vector3 change = ActorKeepStoredSize(object, sizeOfOldHolder);
-    for (int axis = 0; axis < 3; ++axis) {
-        CChannel* const scale = object->FindChannelById(kScaleXId + axis);
-        if (scale && change[axis] != 1) ChangeSize(*scale, change[axis]);
-    }
-}
-
 void ActorGrow(actor* object, float factor) {
     CChannel* const scale = factor == 1 ? nullptr : object->FindChannelById(kScaleId);
     if (!scale) return;
@@ -107,25 +98,48 @@ static void ChangeSizeOfHeld(actor& part, float factor) {
     }
 }
 
-Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
+// By axis, what makes up for another holder.
+static Vector3 ChangeForHolder(const actor& object, const Vector3& sizeOfOldHolder) {
     constexpr float kSame = 1e-4f;
-    const WornStays worn(*object);
-    const Vector3 now = SizeOfHolder(*object);
-    const bool isBody = object->figure && object->figure->root == object;
-    const Vector3 centre = isBody ? CentreOfStoredPlace(*object) : Vector3{};
+    const Vector3 now = SizeOfHolder(object);
     Vector3 change = {1, 1, 1};
     for (int axis = 0; axis < 3; ++axis) {
         const float factor = sizeOfOldHolder[axis] / now[axis];
-        if (std::abs(factor - 1) <= kSame) continue;
-        change[axis] = factor;
-        if (CChannel* scale = object->FindChannelById(kScaleXId + axis))
+        if (std::abs(factor - 1) > kSame) change[axis] = factor;
+    }
+    return change;
+}
+
+void ActorKeepSizeOfHeld(actor* object, const Vector3& sizeOfOldHolder) {
+    const WornStays worn(*object);
+    const Vector3 change = ChangeForHolder(*object, sizeOfOldHolder);
+    if (change != Vector3{1, 1, 1}) ChangeSizeOfHeld(*object, std::cbrt(change.x * change.y * change.z));
+}
+
+void ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
+    const Vector3 change = ChangeForHolder(*object, sizeOfOldHolder);
+    const bool isBody = object->figure && object->figure->root == object;
+    const Vector3 centre = isBody ? CentreOfStoredPlace(*object) : Vector3{};
+    for (int axis = 0; axis < 3; ++axis) {
+        const float factor = change[axis];
+        if (factor == 1) continue;
+        if (CChannel* const scale = object->FindChannelById(kScaleXId + axis))
             scale->SetStoredValue(scale->initValue * factor);
         // A whole figure would sink or float: it grows about its centre.
         CChannel* const place = isBody ? object->FindChannelById(kTranslateXId + axis) : nullptr;
         if (place) place->SetStoredValue((place->initValue + centre[axis]) * factor - centre[axis]);
     }
-    if (change != Vector3{1, 1, 1}) ChangeSizeOfHeld(*object, std::cbrt(change.x * change.y * change.z));
-    return change;
+}
+
+void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder) {
+    const WornStays worn(*object);
+    const Vector3 change = ChangeForHolder(*object, sizeOfOldHolder);
+    ActorKeepStoredSize(object, sizeOfOldHolder);
+    for (int axis = 0; axis < 3; ++axis) {
+        CChannel* const scale = object->FindChannelById(kScaleXId + axis);
+        if (scale && change[axis] != 1) ChangeSize(*scale, change[axis]);
+    }
+    ActorKeepSizeOfHeld(object, sizeOfOldHolder);
 }
 
 static Vector3 SeatOf(const actor& rider) {

@@ -24,9 +24,9 @@ void ActorHangWithoutStretch(actor* object);
 // single axes make up for.
 void ActorCarryByMiddleAxis(actor* carrier);
 void ActorKeepSize(actor* object, const Vector3& sizeOfOldHolder);
-// What a reset brings back is of the same size under a new parent, and what a hand holds stays as large as it is. The
-// answer is by how much the dials change for it.
-Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);
+void ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder);  // what a reset brings back
+// What a hand holds stays as large as it is when the hand makes up for the size of another parent.
+void ActorKeepSizeOfHeld(actor* object, const Vector3& sizeOfOldHolder);
 
 // Hands and feet that rest on somebody else, and who rides on that one. They keep their size when that one changes, or
 // another takes the place.

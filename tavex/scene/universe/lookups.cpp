@@ -71,11 +71,15 @@ bool IsPlainActor(const actor* object) {
     return object && !object->IsKindOf(kLightType) && !object->IsKindOf(kCameraType);
 }
 
-actor* PartToFollow(const camera& view, actor* parent) {
-    const CUniverse* scene = view.scene;
-    if (!scene || !parent || !parent->figure) return nullptr;
+bool FollowsParts(const camera& view) {
+    const CUniverse* const scene = view.scene;
+    if (!scene) return false;
     const camera* const followers[] = {scene->posingCamera, scene->faceCamera, scene->rHandCamera, scene->lHandCamera};
-    return std::ranges::count(followers, &view) ? parent : nullptr;
+    return std::ranges::count(followers, &view);
+}
+
+actor* PartToFollow(const camera& view, actor* parent) {
+    return parent && parent->figure && FollowsParts(view) ? parent : nullptr;
 }
 
 std::string IncrementNameSuffix(std::string_view name) {

@@ -36,9 +36,9 @@ Vector3 CentreOfBody(const figure& person);  // about which it turns and grows w
 // A part of who wears the current figure, or of that itself, or else an object of no figure: never of somebody else.
 actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name);
 
-// The parent, when it is part of a figure and the camera one of those that stay with such a part without turning along:
-// the posing, face and hand cameras. Null for any other.
-actor* PartToFollow(const camera& view, actor* parent);
+// The posing, face and hand cameras stay with a part of a figure without turning along.
+bool FollowsParts(const camera& view);
+actor* PartToFollow(const camera& view, actor* parent);  // that parent, or null when it stays with none there
 
 // "box" -> "box 1" -> "box 2", "lHand:2" -> "lHand 1:2".
 std::string IncrementNameSuffix(std::string_view name);

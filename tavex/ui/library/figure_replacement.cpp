@@ -250,8 +250,10 @@ class StoredValues {
     explicit StoredValues(const figure& old) {
         ForEachDial(old, [&](const Name& name, const CChannel& dial) { values.emplace(name, dial.initValue); });
     }
-    void PutOn(const figure& made) const {
+    void PutOn(const figure& made, bool placeAlone) const {
         ForEachDial(made, [&](const Name& name, CChannel& dial) {
+            const bool isPlace = dial.owner == made.root && dial.channelId <= kTranslateZId;
+            if (placeAlone && !isPlace) return;
             if (const auto stored = values.find(name); stored != values.end()) dial.SetStoredValue(stored->second);
         });
     }
@@ -377,7 +379,7 @@ void TakeOver(TUIDoc& document, figure& old, figure& made, const Heritage& herit
 // At the first frame. False when the new one can't be had: the old figure stays.
 bool Replace(TUIDoc& document, figure& old, const std::string& path, const Heritage& heritage) {
     const Footing footing(old, heritage);
-    const bool restsLikeOld = heritage.keepsScales && WearerOf(&old) == &old;
+    const bool restsLikeOld = WearerOf(&old) == &old;
     const float groundAtRest = restsLikeOld ? FigureLowestPointAtRest(&old) : 0;
     const PoseOnFile pose(heritage);
     if (!pose.Write(old)) return false;
@@ -406,7 +408,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     footing.PutOn(*made);
     document.UpdateAndSolve();
     if (restsLikeOld) {
-        stored.PutOn(*made);
+        stored.PutOn(*made, !heritage.keepsScales);
         FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
     }
 
