@@ -112,10 +112,12 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
 actor* FindForPose(SceneReader& in, ObjectTypeCode kind, std::string_view name) {
     const figure* const person = in.scene->currentFigure;
     if (!person || (SceneIO(kNoTranslationIO) && kind != kBodyPartType)) return nullptr;
-    const KnownThing wanted = {.kind = kind,
-                               .name = SceneIO(kOtherHandIO) ? RightToLeftHandName(name) : std::string(name),
-                               .shownName = DisplayPathFromInternal(in.ValueAhead("name")),
-                               .parent = in.ValueAhead("parent")};
+    KnownThing wanted = {.kind = kind, .name = SceneIO(kOtherHandIO) ? RightToLeftHandName(name) : std::string(name)};
+    in.ReadAhead("name", [&] { wanted.shownName = in.ReadShownName(); });
+    in.ReadAhead("placedOn", [&] {
+        Vector3 joint;
+        if (in.Read(joint)) wanted.parent = in.ReadValueLine();
+    });
     return person->actors.Find([&](const actor* part) { return IsSameThing(*part, wanted) && IsPosed(*part); });
 }
 
@@ -231,14 +233,14 @@ void ReadReference(SceneReader& in, actor& object) {
     if (actor* found = ReadActorName(in)) object.*reference = found;
 }
 
-// What somebody holds has these lines in poses, too. There they only tell which thing it is.
+// In poses these lines only tell which thing somebody holds, and where.
 bool StaysAsItIs(const SceneReader& in, const actor& object) {
     return SceneIO(kPoseIO) && object.IsKindOf(kAnyProp) && !in.newActors.contains(&object);
 }
 
 void ReadParent(SceneReader& in, actor& object) {
     actor* parent = ReadActorName(in);
-    if (parent && parent != object.parent && !StaysAsItIs(in, object)) object.SetParent(parent);
+    if (parent && parent != object.parent) object.SetParent(parent);
 }
 
 // The prop hangs itself on the part of that name in whatever figure it comes to.
@@ -257,7 +259,9 @@ void ReadSmartParent(SceneReader& in, actor& object) {
 void ReadPlacedOn(SceneReader& in, actor& object) {
     Vector3 joint;
     if (!in.Read(joint)) return;
-    in.afterwards.push_back([&in, placed = ObjectRef<actor>(&object), joint, name = in.ReadValueLine()] {
+    const std::string name = in.ReadValueLine();
+    if (StaysAsItIs(in, object)) return;
+    in.afterwards.push_back([&in, placed = ObjectRef<actor>(&object), joint, name] {
         const actor* part = FindForCurrentFigure(*in.scene, name);
         if (placed && part && part->figure) ActorMoveAtAllKeys(placed, part->origin - joint);
     });
@@ -283,7 +287,7 @@ void ReadFits(SceneReader& in, actor& object) {
 
 // A standard light that the file leaves out has its name until the whole file is read.
 void ReadName(SceneReader& in, actor& object) {
-    const std::string name = DisplayPathFromInternal(in.ReadValueLine());
+    const std::string name = in.ReadShownName();
     if (StaysAsItIs(in, object)) return;
     object.SetDisplayName(name);
     if (object.displayName == name) return;
@@ -600,6 +604,17 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
     {"ksIgnoreTexture", Ignore<1>},
 });
 
+// What somebody holds in a pose is kept as it lay in the hand of another, whose joint is elsewhere.
+void ReadHeldThing(SceneReader& in, actor& object) {
+    Vector3 way = {}, joint;
+    in.ReadAhead("placedOn", [&] {
+        if (in.Read(joint) && IsFigureBodyPart(object.parent)) way = object.parent->origin - joint;
+    });
+    ActorMoveAtAllKeys(&object, -way);
+    ReadBlock(in, object, kActorKeywords);
+    ActorMoveAtAllKeys(&object, way);
+}
+
 }  // namespace
 
 bool ReadActorKeyword(SceneReader& in, std::string_view word, actor& object) {
@@ -636,7 +651,7 @@ actor* ReadActorBlock(SceneReader& in, std::string_view keyword, std::string nam
     } else if (kind.type == kLightType) {
         ReadLightBlock(in, static_cast<light&>(*object));
     } else {
-        ReadBlock(in, *object, kActorKeywords);
+        StaysAsItIs(in, *object) ? ReadHeldThing(in, *object) : ReadBlock(in, *object, kActorKeywords);
     }
     object->RebuildKeySummaryNow();
     return object;
