@@ -12,9 +12,9 @@ namespace kelidra {
 bool CAvatarMakerGadget::SaveSections(CDPFile& file) {
     const std::string& folder = scene->dataFolder;
     file.AddSection("MODEL");
-    file.WriteLine(StringAfterPrefix(folder, modelPath));
+    file.WriteLine(Quoted(StringAfterPrefix(folder, modelPath)));
     file.AddSection("AVATAR");
-    file.WriteLine(StringAfterPrefix(folder, avatarPath));
+    file.WriteLine(Quoted(StringAfterPrefix(folder, avatarPath)));
     assembler.WriteBank(file, folder);
 
     for (const MichuSlot* preset = michu->FirstSlot(); preset; preset = michu->NextSlot(*preset)) {

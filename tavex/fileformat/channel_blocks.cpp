@@ -442,7 +442,7 @@ void WriteCommon(SceneWriter& out, CChannel& channel) {
     if (IsDefinitionKept(owner) || (SceneIO(kFigureDeformersIO) && isDeformer)) {
         out("\t\t\tname ");
         out.AddShownName(channel.displayName, {1028});
-        out("\n\t\t\tinitValue ", SceneIO(kCurrentValuesIO) ? channel.GetValue() : channel.initValue, "\n");
+        out("\n\t\t\tinitValue ", channel.initValue, "\n");
         out("\t\t\thidden ", channel.IsHidden(), "\n\t\t\tforceLimits ", channel.flags & kForceLimits, "\n");
         out("\t\t\tmin ", channel.min, "\n\t\t\tmax ", channel.max, "\n");
         out("\t\t\ttrackingScale ", channel.trackingScale, "\n");

@@ -11,12 +11,14 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/height_above_floor.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_parents.h"
+#include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
@@ -244,9 +246,12 @@ bool figure::WriteFigureFile(const char* name, const char* subFolder) {
         if (part->parent && part->parent->figure != this && part->parent != own) parents.Hang(*part, own);
     }
     const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
+    SceneState present(*scene);
+    std::ranges::for_each(actors, ActorRefreshFromKeys);  // restored, it stands as it does now
     SceneWriter out;
     BeginSceneText(out);
     WriteWholeFigure(*this, out);
+    present.PutBack();
     out("\tsetGeomHandlerOffset 0 0.3487 0\n");
     return SaveLibraryItem(out, LibraryPath(kFigureFolder, TextOf(subFolder), TextOf(name)));
 }

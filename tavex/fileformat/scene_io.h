@@ -14,7 +14,7 @@ class actor;
 // Bits of gSceneIOFlags. A file operation sets them and puts kNormalIO back.
 enum SceneIOFlag : uint32_t {
     kMergeIO = 0x1,                 // reading: into the objects that the scene has, not into new ones
-    kCurrentValuesIO = 0x2,         // the present values become those that channels restore to
+    kCurrentValuesIO = 0x2,         // writing: a figure for the library, as it stands
     kPoseIO = 0x4,                  // channels and their keys only
     kNewChannelsIO = 0x8,           // reading: keys reach only the channels that this read makes
     kOneKeyIO = 0x10,               // writing: the current frame only; reading: keys count from the current frame

@@ -13,35 +13,15 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/universe.h"
 
-namespace {
-
 // Who stands in the scene, and what is chosen there.
-class Present {
-  public:
+struct Newcomers::Present {
     explicit Present(CUniverse& scene) : scene(scene), figures(scene.figures.begin(), scene.figures.end()) {
         scene.ForEachActor([&](actor* object) { actors.insert(object); });
     }
 
-    void SendOthersAway() {
-        const Restoring quiet(gBatchUpdate, true);
-        SendAway(scene.figures, figures);
-        for (figure* object : scene.figures) SendAway(object->actors, actors);
-        SendAway(scene.actors, actors);
-        gGeometryCache.PurgeUnused();
-
-        scene.animController->SetFrameCount(frameCount, false, false);
-        scene.animController->SetCurrentFrame(frame, false, true);
-        scene.figureCounter = figureCounter;
-        scene.rootActor = rootActor;
-        scene.currentCamera = currentCamera;
-        scene.SetCurrentFigure(currentFigure, Tools::Stay);
-        scene.SelectActor(currentActor, Tools::Stay);
-    }
-
-  private:
     // Without a list of them, for which there may be no memory.
     template <typename Objects>
-    static void SendAway(Objects& objects, const auto& present) {
+    static void SendOthersAway(Objects& objects, const auto& present) {
         while (auto* other = objects.Find([&](const auto* each) { return !present.contains(each); })) delete other;
     }
 
@@ -55,11 +35,34 @@ class Present {
     const ObjectRef<figure> currentFigure{scene.currentFigure.Get()};
 };
 
-}  // namespace
+Newcomers::Newcomers(CUniverse& scene) : before(std::make_unique<Present>(scene)) {}
+
+Newcomers::~Newcomers() = default;
+
+void Newcomers::SendAway() {
+    CUniverse& scene = before->scene;
+    const Restoring quiet(gBatchUpdate, true);
+    Present::SendOthersAway(scene.figures, before->figures);
+    for (figure* object : scene.figures) Present::SendOthersAway(object->actors, before->actors);
+    Present::SendOthersAway(scene.actors, before->actors);
+    gGeometryCache.PurgeUnused();
+
+    scene.animController->SetFrameCount(before->frameCount, false, false);
+    scene.animController->SetCurrentFrame(before->frame, false, true);
+    scene.figureCounter = before->figureCounter;
+    scene.rootActor = before->rootActor;
+    scene.currentCamera = before->currentCamera;
+    scene.SetCurrentFigure(before->currentFigure, Tools::Stay);
+    scene.SelectActor(before->currentActor, Tools::Stay);
+}
+
+bool LacksItsShape(const actor& object) {
+    return !object.geometry && object.geometrySourceKind != kNoGeometrySource;
+}
 
 bool ReadWhollyOrNot(CUniverse& scene, const std::string& path, const std::function<void()>& read) {
-    Present before(scene);
-    if (EnoughMemoryFor(read, [&] { before.SendOthersAway(); })) return true;
+    Newcomers added(scene);
+    if (EnoughMemoryFor(read, [&] { added.SendAway(); })) return true;
     ShowNotOpened(path, host::WhyNotRead(host::ERROR_NOT_ENOUGH_MEMORY));
     return false;
 }

@@ -2,9 +2,25 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 
+class actor;
 class CUniverse;
+
+// Whatever comes into the scene from now on can be sent away again. Then the same is chosen as before.
+class Newcomers {
+  public:
+    explicit Newcomers(CUniverse& scene);
+    ~Newcomers();
+    void SendAway();
+
+  private:
+    struct Present;
+    const std::unique_ptr<Present> before;
+};
+
+bool LacksItsShape(const actor& object);  // the file that has it could not be read, which the user was told
 
 // False when memory has run out: whatever had come into the scene has left again, and the user was told.
 bool ReadWhollyOrNot(CUniverse& scene, const std::string& path, const std::function<void()>& read);

@@ -322,7 +322,8 @@ bool IsNameOfScene(std::string_view name) {
     return name == "GROUND" || name == "UNIVERSE" || name == "BODY";
 }
 
-// The figure's mesh is named by short names: parts whose groups have longer ones bring their shapes along.
+// The groups of the figure's mesh have short names, of which longer ones are cut to the same: parts that bear such
+// names bring their shapes along.
 struct GroupsOfModel {
     std::string path;
 
@@ -369,7 +370,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder
             if (!problem.empty()) ShowWarningText(problem);
             // Points that are left of a whole model would be welded to the neighbours.
             GeomRemoveUnused(own.get(), true, true);
-        } else if (part.name.size() > kLongestGroupName || IsNameOfScene(part.name)) {
+        } else if (part.name.size() >= kLongestGroupName || IsNameOfScene(part.name)) {
             own = groups.Extract(part.name);
         }
         const GeomMesh* mesh =
@@ -419,7 +420,7 @@ int CFigureBuilder::BuildFromActors(std::span<actor* const> actors) {
         part.displayName = object->displayName;
         const AxisOrder order = object->RotationOrder().order;
         for (size_t i = 0; i < 3; ++i) part.order[i] = "xyz"[order[i]];
-        const auto parent = std::ranges::find(actors, object->parent.Get());
+        const auto parent = std::ranges::find(actors, object->AnatomicalParent());
         part.parent = parent == actors.end() ? -1 : int(parent - actors.begin());
         roots += part.parent < 0;
     }

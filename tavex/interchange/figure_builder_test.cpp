@@ -342,20 +342,22 @@ TEST_F(StandardFigure, TakesAModelThatLiesBesideItsHierarchy) {
 
 TEST_F(StandardFigure, FindsGroupsWithLongNames) {
     host::TemporaryFolder folder;
-    folder.Write("chair.obj",
-                 "v 0 0 0\nv 1 0 0\nv 0 1 0\nv 5 0 0\nv 6 0 0\nv 5 1 0\n"
-                 "g Chair_leg_front_left\nf 1 2 3\ng Chair_leg_front_right\nf 4 5 6\n");
+    std::string model = "v 0 0 0\nv 0 1 0\n", hierarchy = "objFile chair.obj\n";
+    const std::string names[] = {"Chair_leg_front", "Chair_leg_front_left", "Chair_leg_front_right"};
+    for (int i = 1; i <= 3; ++i) {
+        model += "v " + std::to_string(i) + " 0 0\ng " + names[i - 1] + "\nf 1 2 -1\n";
+        hierarchy += std::to_string(i) + " " + names[i - 1] + " xyz\n";
+    }
+    folder.Write("chair.obj", model);
     CFigureBuilder builder;
-    ASSERT_EQ(builder.ReadHierarchyFile(
-                  TextFile("objFile chair.obj\n1 Chair_leg_front_left xyz\n2 Chair_leg_front_right xyz\n"),
-                  folder.Windows() + "\\"),
-              0);
+    ASSERT_EQ(builder.ReadHierarchyFile(TextFile(hierarchy), folder.Windows() + "\\"), 0);
     const std::string text = FigureOf(builder);
-    const size_t right = text.find("actor Chair_leg_front_right");
-    ASSERT_NE(right, text.npos);
-    EXPECT_NE(text.find("v 1.000000 0.000000", text.find("actor Chair_leg_front_left")), text.npos);
-    EXPECT_EQ(text.find("v 1.000000 0.000000", right), text.npos);
-    EXPECT_NE(text.find("v 6.000000 0.000000", right), text.npos);
+    for (int i = 1; i <= 3; ++i) {
+        const std::string part = text.substr(text.find("actor " + names[i - 1] + "\r"));
+        const std::string own = part.substr(0, part.find("\nactor "));
+        for (int other = 1; other <= 3; ++other)
+            EXPECT_EQ(own.find("v " + std::to_string(other) + ".000000") != own.npos, other == i) << names[i - 1];
+    }
 }
 
 // Made of props around a person, which still have the names of the parts.

@@ -29,7 +29,12 @@ void TakeCameraAlong(CUniverse& scene) {
         figure* const person = scene.currentFigure;
         actor* target = person ? WearerOf(person)->PartNamed(part) : nullptr;
         if (person && !target) return;  // it stays with the one before
-        if (!follower->Follow(target) || !target) return;
+        // Where it hangs is told by the choice: there is nothing new to save, and nothing for Undo.
+        const auto follow = [&] {
+            const Restoring<CSceneListener*> unheard(scene.listener, nullptr);
+            return follower->Follow(target);
+        };
+        if (!follow() || !target) return;
         follower->UpdateTransforms();
         scene.Notify(cmdEvaluateRedraw);
         return;

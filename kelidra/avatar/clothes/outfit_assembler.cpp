@@ -146,7 +146,7 @@ void COutfitAssembler::ApplyPattern(int entry, const std::string& patternName) {
 
 void COutfitAssembler::WriteBank(CDPFile& file, const std::string& folder) const {
     file.AddSection("BANK");
-    for (int entry : active) file.WriteLine(StringAfterPrefix(folder, entries[entry]->path));
+    for (int entry : active) file.WriteLine(Quoted(StringAfterPrefix(folder, entries[entry]->path)));
     file.WriteLine(";------------------------------");
 }
 

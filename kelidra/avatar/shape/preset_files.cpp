@@ -38,7 +38,7 @@ void CMichuGadget::WriteSection(CDPFile& file, const std::string& folder) {
         file.WriteLine(HeadingLine(preset));
         for (const auto& deformation : preset.deformations) {
             if (deformation->path.empty()) continue;
-            file.WriteLine("   " + StringAfterPrefix(folder, deformation->path),
+            file.WriteLine("   " + Quoted(StringAfterPrefix(folder, deformation->path)),
                            deformation->enabled ? "ON  " : "OFF ");
         }
     }

@@ -172,10 +172,12 @@ TEST_F(ShippedData, TheWindowsCommandsSaveLoadAndMergeAvatarsAndOpenScenes) {
 
 TEST_F(ShippedData, AChangedDeformationGetsAFileOfItsOwnWithTheAvatar) {
     maker->michu->FirstSlot()->deformations.front()->changed = true;
-    host::HostScript("file \"" + std::string(folder.Host("own.dfm")) + '"');
+    host::HostScript("file \"" + std::string(folder.Host("own, wide.dfm")) + '"');
     ASSERT_TRUE(application.world.SaveAvatar(folder.Path("me.mib")));
-    EXPECT_THAT(folder.Read("me.mib"), testing::HasSubstr("   own.dfm,ON"));
-    EXPECT_TRUE(CDeformation().Read(folder.Path("own.dfm"), maker->assembler.Assembled()));
+    EXPECT_TRUE(CDeformation().Read(folder.Path("own, wide.dfm"), maker->assembler.Assembled()));
+    ASSERT_TRUE(application.world.LoadAvatar(folder.Path("me.mib")));
+    EXPECT_EQ(GetFileName(maker->michu->FirstSlot()->deformations.front()->path), "own, wide.dfm");
+    EXPECT_THAT(messages.texts, testing::IsEmpty());
 }
 
 TEST_F(ShippedData, TheHandleMovesTheOriginOfADeformationInTheFirstSlot) {

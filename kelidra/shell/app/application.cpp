@@ -78,11 +78,10 @@ void CEditorApp::PreTranslateMessage(const MSG& message) {
             gadgets->ButtonDown(message.message == WM_LBUTTONDOWN ? kLeftButtonBit : kRightButtonBit);
             break;
         case WM_LBUTTONUP:
-        case WM_RBUTTONUP:
-            gadgets->ButtonUp(message.message == WM_LBUTTONUP ? kLeftButtonBit : kRightButtonBit);
-            if (auto* pointer = gadgets->Find<CPointerGadget>()) pointer->LetGoAt(message.pt);
-            break;
+        case WM_RBUTTONUP: gadgets->ButtonUp(message.message == WM_LBUTTONUP ? kLeftButtonBit : kRightButtonBit); break;
+        default: return;
     }
+    if (auto* pointer = gadgets->Find<CPointerGadget>()) pointer->ButtonChangedAt(message.pt);
 }
 
 void CEditorApp::OnCommand(int command) {

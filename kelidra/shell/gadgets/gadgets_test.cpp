@@ -77,6 +77,9 @@ TEST_F(InAScene, APressIsSeenAFrameLateAndOnlyOnAnObject) {
         return seen;
     };
     EXPECT_EQ(states({700, 500}), "-----");
+    Mouse(host::HostInput::Down, {700, 500});
+    Frames();
+    Mouse(host::HostInput::Up, {700, 500});  // in the same frame as the next press
     EXPECT_EQ(states({30, 60}), "-phh-");
     EXPECT_NEAR(pointer->pressPoint.x, -30.5f, 0.6f);
     EXPECT_NEAR(pointer->pressPoint.y, -60.5f, 0.6f);

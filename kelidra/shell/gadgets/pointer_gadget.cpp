@@ -71,7 +71,7 @@ void CPointerGadget::MakeDefaultCamera() {
 
 bool CPointerGadget::ReadMouse() {
     if (!view) return false;
-    const host::POINT cursor = letGoAt.value_or(host::LastInput().pointer);
+    const host::POINT cursor = buttonChangedAt.value_or(host::LastInput().pointer);
     float x = cursor.x, y = cursor.y;
     if (view->windowed) {
         const host::RECT stage = GetStageRect(mainWindow);
@@ -95,7 +95,7 @@ bool CPointerGadget::IsPressing() const {
 int CPointerGadget::Frame(uint32_t) {
     view = scene->view;
     const bool isInView = ReadMouse();
-    letGoAt.reset();
+    buttonChangedAt.reset();
     if (!isInView) {
         LeaveView();
         return 0;

@@ -34,8 +34,9 @@ class CPointerGadget : public CGadget {
     bool Held(MouseButton button) const { return StateOf(button).held; }
     bool Holds(MouseButton button) const { return Pressed(button) || Held(button); }  // as long as a drag lasts
     void ResetButtons();
-    // Where a button went up. A pointer that has moved on since then waits for the next frame, so that drags end there.
-    void LetGoAt(const host::POINT& place) { letGoAt = place; }
+    // Where a button went down or up last. A pointer that has moved on since then waits for the next frame: drags begin
+    // and end there.
+    void ButtonChangedAt(const host::POINT& place) { buttonChangedAt = place; }
 
     // A drag moves `dragWorldPoint` with the pointer, in the plane that faces the camera.
     CVector BeginDrag();    // the point that the pick hit
@@ -84,7 +85,7 @@ class CPointerGadget : public CGadget {
 
     std::array<ButtonState, 4> buttons;  // by MouseButton
     uint32_t lastPresses = 0;
-    std::optional<host::POINT> letGoAt;
+    std::optional<host::POINT> buttonChangedAt;
     ObjectRef litObject;
     int litPart = 0;
     bool shown = false, clipping = false;

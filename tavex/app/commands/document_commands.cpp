@@ -48,6 +48,9 @@ void FinishChange(TUIDoc& document) {
     if (gModes) gModes->RefreshDialValues();
 }
 
+PosedInPassing::PosedInPassing(TUIDoc& document)
+    : dirty(document.dirty, document.dirty), unknownChange(gHasUnknownChange, gHasUnknownChange) {}
+
 void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
     if (const CommandRow* row = FindDocumentCommand(number)) {
         const std::optional<DocumentCommand> command = row->Given(*this);

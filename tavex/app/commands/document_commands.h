@@ -58,6 +58,16 @@ const CommandRow* FindDocumentCommand(int32_t number);
 // The scene is evaluated, drawn and worth saving; the dials show the new values.
 void FinishChange(TUIDoc& document);
 
+// While a file is written, parts may be posed in passing: afterwards there is no more to save, and nothing that Undo
+// would have to know.
+class PosedInPassing {
+  public:
+    explicit PosedInPassing(TUIDoc& document);
+
+  private:
+    const Restoring<bool> dirty, unknownChange;
+};
+
 // A figure of the library comes into the scene and is selected.
 void AddFigureFile(TUIDoc& document, const std::string& path, const std::string& name = {});  // else that of the file
 

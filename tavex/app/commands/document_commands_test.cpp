@@ -254,6 +254,13 @@ TEST_F(DocumentCommands, TheFaceCameraFindsTheNextFace) {
     AddFigureFile(*document, ":Runtime:libraries:figure:People:Casual Man.cr2");
     expectLook(fromSide, "while another figure comes");
 
+    SetValue("rShldr", kRotateYId, 30);
+    Do(cmdSwapArms);
+    document->SetCurrentFigure(*document->figures.begin());
+    gTavex->EventDone();
+    expectLook(fromSide, "after the other figure has been chosen");
+    EXPECT_TRUE(IsOffered(cmdUndo));
+
     document->ChangeParent(eye, nullptr, false);
     Do(cmdFaceCamera);
     expectLook(fromFront, "after it was taken away");
@@ -519,8 +526,14 @@ TEST_F(DocumentCommands, FiguresOfEveryHeightStandOnTheirFeet) {
         for (int32_t restore : {cmdRestoreActor, cmdRestoreFigure}) {
             Do(restore);
             EXPECT_NEAR(lowest(), ground, 0.001f) << height << ", restored by " << restore << ": it sank in";
+            EXPECT_LT(legBend(), 0.005f) << height << ", restored by " << restore;
         }
+        Do(cmdFigureFromKeys);  // which says nothing about the next height
     }
+    SetValue("lThigh", kScaleId, 1.15f);
+    for (const int32_t command : {int32_t(cmdFigureFromKeys), int32_t(cmdHeight5), int32_t(cmdRestoreFigure)})
+        Do(command);
+    EXPECT_NEAR(lowest(), ground, 0.001f) << "it stood on a bent leg";
 }
 
 TEST_F(DocumentCommands, FeetOfWhoBendsTheKneesAreRestoredOnTheGround) {

@@ -70,7 +70,7 @@ void RestoreEverything(TUIDoc& document, const DocumentCommand&) {
 // ---- Values from the keys at the current frame ----
 
 void RefreshActor(TUIDoc& document, const DocumentCommand& command) {
-    ChangePose(document, [&] { std::ranges::for_each(command.whom.elements, &actor::RefreshChannels); });
+    ChangePose(document, [&] { std::ranges::for_each(command.whom.elements, ActorRefreshFromKeys); });
 }
 
 void RefreshFigure(TUIDoc& document, const DocumentCommand& command) {
@@ -87,7 +87,7 @@ void RefreshLights(TUIDoc& document, const DocumentCommand&) {
 
 void RefreshEverything(TUIDoc& document, const DocumentCommand&) {
     ChangePose(document, [&] {
-        document.actors.ForEach([](actor* object) { object->RefreshChannels(); });
+        document.actors.ForEach(ActorRefreshFromKeys);
         document.figures.ForEach(FigureRefreshFromKeys);
     });
 }
@@ -106,7 +106,8 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
     figure& person = *command.whom.Figure();
     if (person.IsLocked()) return;
     ChangePose(document, [&] {
-        const float ground = person.LowestPoint();
+        const float ground = person.LowestPoint(), groundAtRest = FigureLowestPointAtRest(&person);
+        const StoredEnds handsAndFeet(person);
         // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile. What something
         // else holds stays there.
         std::vector<inkyChain*> switchedOff;
@@ -116,19 +117,15 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
             person.BakeChain(chain.get(), false);
             switchedOff.push_back(chain.get());
         }
-        const float floor = FigureLowestPointAtRest(&person), heads = person.canonType;
+        const float heads = person.canonType;
         ApplyHeight(person, command.number);
-        actor* const body = person.PartNamed("BODY");
-        const float missing = floor - FigureLowestPointAtRest(&person);
-        const Vector3 up = body ? body->DialsForWay({0, missing, 0}) : Vector3{};
-        for (int axis = 0; body && axis < 3; ++axis)
-            if (CChannel* place = body->FindChannelById(kTranslateXId + axis))
-                place->SetStoredValue(place->initValue + up[axis]);
         document.UpdateFigure(&person);
         // The next pose starts from where the body is: what this one needs is up to the trunk.
         FigureLiftLike(&person, heads);
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
+        handsAndFeet.GoWithLimbs();
+        FigureRestOn(&person, groundAtRest);
         FigureRaise(&person, ground - person.LowestPoint());
         document.UpdateFigure(&person);
         FigureRotationTrack(&person);

@@ -352,4 +352,83 @@ TEST_F(Carriers, WhoRidesOnATurningBoardKeepsHisShapeAtEachFrame) {
     EXPECT_LT(Length(MatrixGetScale(person->root->GetWorldMatrix()) - Vector3{1, 1, 1}), 1e-3f);
 }
 
+// Whatever gave the values to restore to, and whatever other dials add to them.
+TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKept) {
+    const std::pair<const char*, std::function<void()>> kFigures[] = {
+        {"grown man", [] {}},
+        {"child", [&] { Do(cmdHeight5); }},
+        {"man who lies",
+         [&] {
+             SetValue("BODY", kRotateXId, 90);
+             SetValue("BODY", kTranslateYId, 0.05f);
+         }},
+        {"small man on the floor",
+         [&] {
+             SetValue("BODY", kScaleId, 0.6f);
+             Do(cmdDropToFloor);
+         }},
+        {"man with a longer leg", [&] { SetValue("rThigh", kScaleId, 1.15f); }},
+        {"man on a board", [&] { document->ChangeParent(*person->root, Make(kCarriers[2]), false); }},
+        {"man who smiles by a dial of the body",
+         [&] {
+             actor* const head = person->PartNamed("head");
+             CChannel* const smile = head->FindChannelOfKind(kTargetGeomChannel);
+             smile->SetValue(0.6f);
+             document->CreateMorphDial("Whole");
+             smile->SetValue(0);
+             person->root->FindChannelByName("Whole")->SetValue(1);
+         }},
+    };
+    for (const auto& [name, make] : kFigures) {
+        TearDown();
+        SetUp();
+        person->root->SetForGood(kRotateYId, 0);
+        make();
+        std::vector<Vector3> skin = Skin();
+        const auto expectSame = [&](const char* what) {
+            EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << name << ", " << what;
+        };
+        document->SelectActor(person->root);
+        Do(cmdFigureFromKeys);
+        Do(cmdRestoreFigure);
+        expectSame("restored at once");
+        SetValue("BODY", kRotateYId, 70);
+        SetValue("BODY", kTranslateYId, 0.1f);
+        Do(cmdRestoreActor);
+        expectSame("whose body was posed");
+        SetValue("BODY", kRotateYId, 70);
+        SetValue("chest", kRotateXId, 20);
+        SetValue("hip", kTranslateYId, -0.05f);
+        Do(cmdRestoreFigure);
+        expectSame("who was posed");
+
+        ASSERT_TRUE(person->WriteFigureFile("Kept.cr2", "People"));
+        AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Kept"});
+        person = document->currentFigure;
+        skin = Skin();
+        Do(cmdRestoreFigure);
+        expectSame("from the library");
+    }
+}
+
+// Between frames he turns about another centre than that from which the place counts that he returns to.
+TEST_F(Carriers, WhoTurnsIsRestoredOnTheGroundAtALaterFrame) {
+    const float ground = person->LowestPoint();
+    document->animController->SetFrameCount(30, false, false);
+    Do(cmdHeight5);
+    document->animController->GoToFrame(20);
+    Do(cmdRestoreFigure);
+    document->UpdateAndSolve();
+    EXPECT_NEAR(person->LowestPoint(), ground, kMillimetre);
+}
+
+TEST_F(Carriers, AnotherFigureWithTheSameProportionsIsRestoredToThem) {
+    Do(cmdHeight5);
+    ChangeFigure();
+    Do(cmdRestoreFigure);
+    const std::vector<Vector3> skin = Skin();
+    Do(cmdHeight5);
+    EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "it has grown";
+}
+
 }  // namespace

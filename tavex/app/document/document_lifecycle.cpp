@@ -112,6 +112,7 @@ bool TUIDoc::AskSaveChanges() {
 bool TUIDoc::Close(bool quitting) {
     if (animController->IsPlaying() || gPumping > 0) return false;
     if (!skipSavePrompt && !AskSaveChanges()) return false;
+    gTavex->closedScene = file ? PathOfSpec(file->Spec()) : "";
 
     gImageMaps.ReleaseImages();
     ReleaseFootage();

@@ -7,7 +7,6 @@
 #include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/document/tui_doc.h"
-#include "tavex/app/document/unknown_change.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/alert_hook.h"

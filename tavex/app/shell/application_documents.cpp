@@ -17,6 +17,7 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/render/image/image_renderer.h"
+#include "tavex/scene/actor/actor.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/anim_palette.h"
@@ -46,6 +47,12 @@ bool HasItsEnd(const std::string& path) {
     if (IsLegacyScene(path) || host::Trimmed(text).ends_with('}')) return true;
     ShowWarningText("The end of \"" + std::string(NameIn(path)) + "\" is missing. The scene stays as it is.");
     return false;
+}
+
+// Nothing has come into it but the views and the ground that every scene has.
+bool IsEmpty(const TUIDoc& scene) {
+    const auto isOwn = [](const actor* object) { return object->IsKindOf(kAnyProp) && !object->HasBaseName("GROUND"); };
+    return scene.figures.GetCount() == 0 && !scene.actors.Find(isOwn);
 }
 
 // What a scene file leaves out is as the user prefers it, or as it always begins; never as in the scene before.
@@ -181,9 +188,22 @@ void TUIApp::OpenDocument(SFReply& reply) {
     if (path.empty() || !SpecOfPath(path, &spec)) Failure(fnfErr, 0);
     const bool isScene = IsSceneType(reply.fType) || IsSceneFileName(reply.fName);
     if (!(isScene ? CanBeOpened(path) : TellItIsNoScene(path)) || !CloseOpenDocument()) return;
-    OpenScene(spec, reply.fType);
+    const std::string before = closedScene;
+    const bool isOpen = OpenScene(spec, reply.fType) || !IsEmpty(*document);
+    if (!isOpen) GoBackTo(before);
     ShowDocument();
-    host::SHAddToRecentDocs(host::SHARD_PATH, path.c_str());
+    if (isOpen) host::SHAddToRecentDocs(host::SHARD_PATH, path.c_str());
+}
+
+// It comes as it was saved last. A new one takes the place of what never was.
+void TUIApp::GoBackTo(const std::string& scene) {
+    document->skipSavePrompt = true;
+    if (!CloseOpenDocument()) return;
+    FSSpec spec;
+    if (host::FileExists(scene.c_str()) && SpecOfPath(scene, &spec))
+        OpenScene(spec, 'TV3F');
+    else
+        NewDocument(true);
 }
 
 void TUIApp::RevertDocument() {

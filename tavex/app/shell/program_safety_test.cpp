@@ -86,6 +86,30 @@ TEST_F(ProgramSafety, AFileThatMemoryDoesNotSufficeForLeavesTheSceneAsItWas) {
     EXPECT_EQ(gCurrentActor, chosen);
 }
 
+TEST_F(ProgramSafety, WhatWasOpenComesBackWhenMemoryDoesNotSufficeForAnother) {
+    struct LittleMemory : AlertHook {
+        int32_t ShowAlert(AlertKind, int32_t, int32_t, int32_t) override { return 1; }
+        int32_t ShowWarningText(const std::string&) override { return gMemoryFailed = !alerts++, 0; }
+        int alerts = 0;
+    };
+    const host::TemporaryFolder folder;
+    SetValue("head", kRotateYId, 30);
+    ASSERT_TRUE(document->WriteFile(folder.Windows("small.tv3").c_str()));
+    folder.Write("large.tv3", "{\nversion\n{\nnumber 99\n}\n}\n");  // the reader tells that it is newer
+    for (const bool wasSaved : {true, false}) {
+        if (wasSaved) OpenScene(folder.Windows("small.tv3"));
+        if (!wasSaved) document->file.reset();
+        LittleMemory memory;
+        SetAlertHook(&memory);
+        OpenScene(folder.Windows("large.tv3"));
+        SetAlertHook(this);
+        EXPECT_EQ(memory.alerts, 2);
+        ASSERT_TRUE(document && document->currentFigure);
+        EXPECT_EQ(document->FileName(), wasSaved ? "small.tv3" : "Untitled.tv3");
+        EXPECT_EQ(Value("head", kRotateYId), wasSaved ? 30 : 0);
+    }
+}
+
 // The ground is there already, and takes the values of the other one before anything is added.
 TEST_F(ProgramSafety, ASceneOfWhichNothingCanBeAddedLeavesTheGroundAsItWas) {
     const host::TemporaryFolder folder;

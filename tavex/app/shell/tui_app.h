@@ -90,9 +90,11 @@ class TUIApp : public CApplication, public CSizeListenerOwner {
     TUIDoc* document = nullptr;  // the open one; it deletes itself when it closes
     TUIAppListener listener;
     std::unique_ptr<CGWorldBuffer> viewBuffer;  // every document's view is drawn into it
+    std::string closedScene;                    // the file of the last document; empty when it had none
 
   private:
     void NewDocument(bool withDefaultFigure);
+    void GoBackTo(const std::string& scene);  // from one that could not be read
     void ShowDocument();
     void ShowEditingTools();
     bool OpenScene(const FSSpec& spec, OSType type);  // false: what could not be read is missing in it

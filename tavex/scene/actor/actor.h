@@ -213,7 +213,7 @@ class actor : public CSceneElement {
     // From where the actor counts its place on its parent, or would on another one. Null is the scene.
     CarrierPlace CarriedBy(const actor* carrier) const;
     Matrix4 ParentFrame() const { return isRigid || !parent ? CarriedBy(parent).world : parent->worldMatrix; }
-    // Whether it keeps its shape there, however long or flat that carrier is.
+    // Whether it keeps its shape there, however long or flat that carrier is or will be.
     bool IsRigidOn(const actor* carrier) const;
 
     bool IsChangedForDisplay() const { return changedForDisplay; }

@@ -1,3 +1,5 @@
+#include <functional>
+
 #include "macshim/resources/resource_manager.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
@@ -220,13 +222,25 @@ GeomMesh* actor::EditGeometry() {
     return geometry;
 }
 
+// As it is shown: skin that goes on from part to part ends where the next one begins, in every pose.
 void actor::BeginVertexEdit() {
-    if (!geometry || geometry->numbVerts == 0 || savedVertices) return;
+    if (!geometry || geometry->numbVerts == 0 || savedVertices || !displayMesh) return;
     Vector3* posed = NewArrayOf<Vector3>(geometry->numbVerts);
     if (!posed) return;
-    std::copy_n(geometry->verts, geometry->numbVerts, posed);
-    DeformByChannels(posed, geometry->numbVerts);
-    MatrixTransformPoints(posed, posed, geometry->numbVerts, displayMatrix);
+    std::vector<const actor*> posedParts;
+    const std::function<void(actor&)> pose = [&](actor& part) {
+        // The mesh of one that is being edited is posed already.
+        const bool isPosed = part.savedVertices || std::ranges::count(posedParts, &part);
+        if (isPosed || !part.geometry || !part.displayMesh) return;
+        posedParts.push_back(&part);
+        part.PoseForExport();
+        if (!part.IsBendingOn()) return;
+        for (actor* neighbour : std::span(part.weldedActors, size_t(part.weldCount)))
+            if (neighbour) pose(*neighbour);
+        part.FollowSeams(false);
+    };
+    pose(*this);
+    std::copy_n(displayMesh->positions, geometry->numbVerts, posed);
     savedVertices = std::exchange(geometry->verts, posed);
 }
 

@@ -86,13 +86,8 @@ float SizeByVolume(const Matrix4& carrier) {
     return std::cbrt(std::abs(Dot(axes[0], Cross(axes[1], axes[2]))));
 }
 
-float SizeOfMiddleAxis(const Matrix4& carrier) {
-    const Vector3 size = MatrixGetScale(carrier);
-    return std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
-}
-
-CarrierPlace Upright(const CarrierPlace& carrier) {
-    const Matrix4 world = WithoutStretch(carrier.world, SizeOfMiddleAxis(carrier.world));
+CarrierPlace Upright(const CarrierPlace& carrier, float size) {
+    const Matrix4 world = WithoutStretch(carrier.world, size);
     Matrix4 fromCarrier, fromUpright;
     MatrixInvert(carrier.world, fromCarrier);
     MatrixInvert(world, fromUpright);

@@ -12,16 +12,14 @@ bool IsStretched(const Matrix4& carrier);
 // Place and turn of the carrier. Its size is the same all ways.
 Matrix4 WithoutStretch(const Matrix4& carrier, float size);
 float SizeByVolume(const Matrix4& carrier);
-// That of its middle axis: who stands on a plate is as large as on the cube that it was.
-float SizeOfMiddleAxis(const Matrix4& carrier);
 
 // From where an actor counts its place, at one frame.
 struct CarrierPlace {
     Matrix4 world;   // in which it turns and has its size
     Matrix4 joints;  // first moves its joint along with a carrier whose own size does not reach what hangs on it
 };
-// The same without the stretch.
-CarrierPlace Upright(const CarrierPlace& carrier);
+// The same without the stretch, in a size of its own.
+CarrierPlace Upright(const CarrierPlace& carrier, float size);
 
 // ---- Dials ----
 

@@ -36,7 +36,7 @@ TEST(PlaceUnder, ThereAndBackIsWhereItWas) {
     const Matrix4 inWorld = AffineProduct(Scaled(1, 0.6f, 2), Turned(20, -70, 5));
     for (const auto& [what, world, isStretched] : kCarriers) {
         EXPECT_EQ(IsStretched(world), isStretched) << what;
-        const Matrix4 upright = Upright({world, {}}).world;
+        const Matrix4 upright = Upright({world, {}}, SizeByVolume(world)).world;
         EXPECT_FALSE(IsStretched(upright)) << what;
         if (!isStretched) ExpectNear(upright, world, what);
         ExpectNear(PlaceInWorld(PlaceUnder(upright, inWorld, {}, Keeps::Shape), upright, {}), inWorld, what);
@@ -66,7 +66,7 @@ TEST(PlaceUnder, WhatTheDialsCannotHoldKeepsTheLengthOfItsAxes) {
 
 TEST(PlaceUnder, AJointStaysWhereAScaledPartHasMovedIt) {
     const CarrierPlace chest = {kCarriers[4].world, Scaled(0.8f, 1.2f, 1)};
-    const CarrierPlace upright = Upright(chest);
+    const CarrierPlace upright = Upright(chest, 0.7f);
     const Vector3 joint = {0.3f, 0.2f, -0.1f};
     const auto inWorld = [](const CarrierPlace& carrier, const Vector3& point) {
         return MatrixTransformPoint(MatrixTransformPoint(point, carrier.joints), carrier.world);

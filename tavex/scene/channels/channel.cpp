@@ -131,7 +131,8 @@ void CChannel::Reapply() {
 }
 
 void CChannel::RefreshValue() {
-    initValue = track->IsStatic() ? staticValue : track->ValueAt(CurrentFrame());
+    KeepInStep();
+    initValue = track->IsStatic() ? staticValue : TrackValue();
 }
 
 void CChannel::KeyAtCurrentFrame() {

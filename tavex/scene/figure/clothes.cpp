@@ -106,8 +106,17 @@ void FigureTakeClothesAlong(figure* wearer) {
     }
 }
 
+bool FigureIsShown(const figure& object) {
+    const auto isShown = [&](const actor* part) { return part != object.root && !part->HasFlag(kActorOff); };
+    return object.displayOn && object.actors.Find(isShown);
+}
+
 void FigureShow(figure* wearer, bool on) {
-    for (figure* object : WithClothes(*wearer)) object->SetDisplayOn(on);
+    for (figure* object : WithClothes(*wearer)) {
+        object->SetDisplayOn(on);
+        if (!on || FigureIsShown(*object)) continue;
+        for (actor* part : object->actors) part->SetVisible(true);
+    }
 }
 
 figure* FigureNext(const CUniverse& scene, figure* wearer) {

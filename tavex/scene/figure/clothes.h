@@ -48,5 +48,6 @@ std::vector<actor*> ActorsToKey(const CUniverse& scene, bool wholeFigure);
 // Clothes hang where their wearer does: what changes its size changes theirs.
 void FigureTakeClothesAlong(figure* wearer);
 void FigureShow(figure* wearer, bool on);  // and the clothes
+bool FigureIsShown(const figure& object);  // not while each of its parts is hidden
 // What comes next is meant for whoever a garment was taken off, or else for the first figure that is shown.
 figure* FigureNext(const CUniverse& scene, figure* wearer);

@@ -79,8 +79,15 @@ TEST_F(FigureTest, PartsThatGrowOnTheWayGoOnDoingSoInAnotherCanon) {
     person.scene.animController->SetFrameCount(21, false, false);
     CChannel* const size = person.Part("head")->FindChannelById(kScaleId);
     size->SetValueAtFrame(1.5f, 20);
+    CChannel* const taper = NewObject<CChannel>(kTaperYChannel);
+    taper->Init("taper", 1, kTaperYId, person.Part("chest"), 0);
+    person.Part("chest")->AddChannel(taper);
+    taper->SetValueAtFrame(0.2f, 0);
+    taper->SetValueAtFrame(0.5f, 20);
     for (int times = 0; times < 2; ++times) {
         body->ApplyCanonType(1155);
+        EXPECT_FLOAT_EQ(taper->ValueAtFrame(0), 0);
+        EXPECT_FLOAT_EQ(taper->ValueAtFrame(20), 0.3f);
         EXPECT_FLOAT_EQ(size->ValueAtFrame(0), 0.95f);
         EXPECT_FLOAT_EQ(size->ValueAtFrame(20), 0.95f * 1.5f);
     }

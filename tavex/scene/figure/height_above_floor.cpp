@@ -26,6 +26,15 @@ float FigureLowestPointAtRest(figure* object) {
     return lowest;
 }
 
+void FigureRestOn(figure* object, float ground) {
+    actor* const body = object->root;
+    if (!body) return;
+    const Vector3 up = body->DialsForWay({0, ground - FigureLowestPointAtRest(object), 0});
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* const place = body->FindChannelById(kTranslateXId + axis))
+            place->SetStoredValue(place->initValue + up[axis]);
+}
+
 // How far the poses at these frames lift a figure of that height above where it stands when it is restored.
 static std::vector<float> LiftsWithHeight(figure& person, float heads, const std::vector<int>& frames) {
     CUniverse& scene = *person.scene;
@@ -46,9 +55,7 @@ static std::vector<float> LiftsWithHeight(figure& person, float heads, const std
         }
         return lowest;
     };
-    for (CChannel* channel : person.root->channels) channel->KeyAllWithValue(channel->initValue);
-    FigureCentreBody(&person);
-    std::vector<float> lifts = lowestPoints([] {});
+    std::vector<float> lifts = lowestPoints([&] { ActorReapplyAndRefresh(person.root); });
     const std::vector<float> atRest = lowestPoints([&] { FigureResetOrigin(&person); });
     std::ranges::transform(lifts, atRest, lifts.begin(), std::minus());
     time.SetCurrentFrame(frameBefore, false, false);

@@ -330,4 +330,28 @@ TEST_F(FigureIk, PosingOneFrameLeavesAHeldHandAloneAtOthers) {
     EXPECT_LT(hand->FindChannelById(kTranslateYId)->track->FindKey(15), 0);
 }
 
+// The chest has a key on the way, at which the hand gets one, too.
+TEST_F(FigureIk, PosingOneFrameLeavesTheTurnOfAHeldHandAloneAlongTheShortestWay) {
+    body->SetQuaternionRotation(true);
+    SwitchOn();
+    const auto tipAt = [&](float frame) {
+        person.scene.animController->SetCurrentFrame(frame, false, false);
+        person.scene.UpdateAll();
+        Solve();
+        return MatrixTransformPoint(hand->endPoint, hand->displayMatrix);
+    };
+    tipAt(20);
+    for (const int id : {kRotateXId, kRotateYId, kRotateZId})
+        hand->FindChannelById(id)->SetValue(id == kRotateYId ? -100 : 80);
+    tipAt(10);
+    person.Turn("chest", 1, 10);
+    const Vector3 before = tipAt(10);
+    tipAt(20);
+    {
+        const SwitchedLimbs limbs(*body);
+        forearm->FindChannelById(kRotateYId)->SetValue(-20);
+    }
+    EXPECT_LT(Length(tipAt(10) - before), 0.001f);
+}
+
 }  // namespace

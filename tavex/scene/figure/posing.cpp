@@ -7,6 +7,7 @@
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/universe/same_thing.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -128,7 +129,7 @@ void figure::ResampleKeys(int first, int last, int step) {
 }
 
 void figure::RefreshFromKeys() {
-    for (actor* part : actors) part->RefreshChannels();
+    std::ranges::for_each(actors, ActorRefreshFromKeys);
     keptChoiceA = choiceA;
     keptChoiceB = choiceB;
     keptFigureType = figureType;

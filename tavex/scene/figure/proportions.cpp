@@ -160,14 +160,25 @@ void SetChannel(CChannel* channel, float value) {
     if (channel) channel->SetForGood(value);
 }
 
-// What grows or shrinks on the way goes on doing so, in proportion to its size now.
+// What changes on the way goes on doing so from its value now.
+template <typename Change>
+void ChangeKeys(CChannel& channel, float value, Change change) {
+    const std::vector<KeyRecord> keys(channel.track->Keys().begin(), channel.track->Keys().end());
+    if (keys.size() == 1) return channel.SetForGood(value);
+    for (const KeyRecord& key : keys) channel.SetValueAtFrame(change(key.value), key.frame);
+    channel.SetStoredValue(value);
+}
+
 void SetSize(CChannel* channel, float value) {
     if (!channel) return;
-    const std::vector<KeyRecord> keys(channel->track->Keys().begin(), channel->track->Keys().end());
     const float now = channel->GetValue();
-    if (keys.size() == 1 || now == 0) return channel->SetForGood(value);
-    for (const KeyRecord& key : keys) channel->SetValueAtFrame(key.value * value / now, key.frame);
-    channel->SetStoredValue(value);
+    ChangeKeys(*channel, value, [=](float size) { return now == 0 ? value : size * value / now; });
+}
+
+void SetTaper(CChannel* channel, float value) {
+    if (!channel) return;
+    const float now = channel->GetValue();
+    ChangeKeys(*channel, value, [=](float taper) { return taper + value - now; });
 }
 
 void SetPartScaleChannels(actor* part, const Scale& scale) {
@@ -175,7 +186,7 @@ void SetPartScaleChannels(actor* part, const Scale& scale) {
     SetSize(part->FindChannelById(kScaleXId), scale.x);
     SetSize(part->FindChannelById(kScaleYId), scale.y);
     SetSize(part->FindChannelById(kScaleZId), scale.z);
-    SetChannel(part->FindChannelByName("taper"), 0);
+    SetTaper(part->FindChannelByName("taper"), 0);
 }
 
 // What hangs on something outside gets its size from there: a limb not from its body, a body not from the scene.

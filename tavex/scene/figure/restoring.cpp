@@ -7,6 +7,39 @@
 #include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/universe/lookups.h"
 
+static bool IsRestoredUpright(actor& body) {
+    return std::ranges::all_of(std::array{kRotateXId, kRotateYId, kRotateZId}, [&](int id) {
+        const CChannel* const turn = body.FindChannelById(id);
+        return !turn || turn->initValue == 0;
+    });
+}
+
+// The place to which a body is restored upright counts from the abdomen. This is by how much the dials count otherwise
+// while it turns and grows about another centre.
+static Vector3 PlaceFromPresentCentre(actor& body) {
+    const Vector3 way = CentreOfBody(*body.figure) - body.origin;
+    if (way == Vector3{} || !IsRestoredUpright(body)) return {};
+    body.UpdateLocalMatrix();
+    const Matrix4 place = AffineProduct(AffineProduct(body.GetScaleMatrix(), body.localMatrix), body.ParentFrame());
+    const Vector3 otherwise = way - body.DialsForWay(MatrixTransformDirection(way, place));
+    constexpr float kNoise = 1e-6f;
+    return Length(otherwise) > kNoise ? otherwise : Vector3{};
+}
+
+template <typename Visit>
+static void ForPlaceOfBody(actor& object, Visit visit) {
+    if (!object.figure || object.figure->root != &object) return;
+    const Vector3 otherwise = PlaceFromPresentCentre(object);
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* const place = otherwise[axis] == 0 ? nullptr : object.FindChannelById(kTranslateXId + axis))
+            visit(*place, otherwise[axis]);
+}
+
+void ActorRefreshFromKeys(actor* object) {
+    object->RefreshChannels();
+    ForPlaceOfBody(*object, [](CChannel& place, float otherwise) { place.initValue -= otherwise; });
+}
+
 // Where the joint of a hand or foot is in the world when its limb and all that carries that are at rest, and where the
 // limb ends then. Only the legs of the usual build end where feet have been modelled.
 struct EndAtRest {
@@ -40,13 +73,42 @@ static EndAtRest EndOfLimbAtRest(actor& goal) {
     return end;
 }
 
-// A hand or foot that something else than its limb holds, and that was never stored elsewhere, returns to the end of
-// the limb.
-static void PutWhereItRests(actor& goal) {
-    for (int axis = 0; axis < 3; ++axis) {
-        const CChannel* const channel = goal.FindChannelById(kTranslateXId + axis);
-        if (!channel || channel->initValue != 0) return;
+static Vector3 StoredPlace(actor& object) {
+    Vector3 place;
+    for (int axis = 0; axis < 3; ++axis)
+        if (const CChannel* const channel = object.FindChannelById(kTranslateXId + axis))
+            place[axis] = channel->initValue;
+    return place;
+}
+
+static Vector3 DialsAtEndOfLimb(actor& goal) {
+    const auto [joint, ofLimb] = EndOfLimbAtRest(goal);
+    return goal.DialsForWay(ofLimb.origin - joint);
+}
+
+StoredEnds::StoredEnds(const figure& person) {
+    for (const auto& chain : person.chains) {
+        actor* const goal = chain->Goal();
+        if (!goal || !goal->nonInkyParent || goal->parent != person.root || StoredPlace(*goal) == Vector3{}) continue;
+        ends.emplace_back(goal, StoredPlace(*goal) - DialsAtEndOfLimb(*goal));
     }
+}
+
+void StoredEnds::GoWithLimbs() const {
+    for (const auto& [goal, way] : ends) {
+        const Vector3 place = DialsAtEndOfLimb(*goal) + way;
+        for (int axis = 0; axis < 3; ++axis)
+            if (CChannel* const channel = goal->FindChannelById(kTranslateXId + axis))
+                channel->SetStoredValue(place[axis]);
+    }
+}
+
+// A hand or foot that something else than its limb holds, and that was never stored elsewhere, returns to the end of
+// the limb. Where nothing but the body carries it that is its own place, unless the figure has another height.
+static void PutWhereItRests(actor& goal) {
+    constexpr float kUnscaled = 8;  // heads
+    if (goal.figure->canonType == kUnscaled && !RestsOnSomething(goal)) return;
+    if (StoredPlace(goal) != Vector3{}) return;
     constexpr float kNear = 1e-4f;
     const auto [joint, ofLimb] = EndOfLimbAtRest(goal);
     if (RestsOnSomething(goal)) {  // which may be turned
@@ -59,6 +121,7 @@ static void PutWhereItRests(actor& goal) {
 
 void ActorReapplyAndRefresh(actor* object) {
     object->ReapplyChannels();
+    ForPlaceOfBody(*object, [](CChannel& place, float otherwise) { place.SetValue(place.initValue + otherwise); });
     const inkyChain* const chain = object->figure && object->figure->root ? object->goalOfChain.Get() : nullptr;
     if (chain && object->nonInkyParent && (chain->IsOn() || RestsOnSomething(*object))) PutWhereItRests(*object);
     object->RefreshAfterPose();
@@ -73,10 +136,12 @@ void FigureResetOrigin(figure* object) {
 
 void FigureCentreBody(figure* object) {
     actor* const body = object->root;
-    if (!body || body->IsLocked()) return;
-    for (const int id : {kRotateXId, kRotateYId, kRotateZId}) {
-        const CChannel* const turn = body->FindChannelById(id);
-        if (turn && std::ranges::any_of(turn->track->Keys(), &KeyRecord::value)) return;
+    if (!body || body->IsLocked() || !IsRestoredUpright(*body)) return;
+    for (int id = kRotateXId; id <= kScaleId; ++id) {
+        const CChannel* const dial = body->FindChannelById(id);
+        if (!dial || (id >= kTranslateXId && id <= kTranslateZId)) continue;
+        const float atRest = id < kScaleXId ? 0 : 1;
+        if (std::ranges::any_of(dial->track->Keys(), [&](auto& key) { return key.value != atRest; })) return;
     }
-    body->SetOriginPoint(CentreOfBody(*object), true);
+    if (PlaceFromPresentCentre(*body) == Vector3{}) body->SetOriginPoint(CentreOfBody(*object), true);
 }

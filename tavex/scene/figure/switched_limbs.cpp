@@ -6,6 +6,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/limbs.h"
+#include "tavex/scene/actor/turn_keys.h"
 
 namespace {
 
@@ -59,17 +60,23 @@ SwitchedLimbs::~SwitchedLimbs() {
     }
     Switch();
 
+    std::erase_if(limbs, [](const ChannelKeys& limb) { return !limb.channel || limb.track.IsStatic(); });
+    std::vector<ChannelKeys> now;
     for (ChannelKeys& limb : limbs) {
-        CKeyTrack& keys = limb.track;
-        if (!limb.channel || keys.IsStatic()) continue;
+        now.emplace_back(*limb.channel);
+        limb.staticValue = limb.channel->staticValue;
+        limb.PutBack();
+    }
+    for (const ChannelKeys& limb : limbs) KeyTurnAsShown(*limb.channel, std::vector(carried.begin(), carried.end()));
+    for (const ChannelKeys& limb : now) {
+        CKeyTrack& keys = *limb.channel->track;
         const CKeyTrack before = keys;
         for (const int frame : carried) keys.SetKey(frame, before.ValueAt(float(frame)));
         for (const int frame : posed) {
-            const int index = before.IsLocked() ? -1 : limb.channel->track->FindKey(frame);
-            if (index >= 0) *keys.KeyAt(keys.SetKey(frame, 0)) = *limb.channel->track->KeyAt(index);
+            const int index = keys.IsLocked() ? -1 : limb.track.FindKey(frame);
+            if (index >= 0) *keys.KeyAt(keys.SetKey(frame, 0)) = *limb.track.KeyAt(index);
         }
         keys.MarkSplineDirty();
-        limb.staticValue = limb.channel->staticValue;
-        limb.PutBack();
+        ChannelKeys::TellThatReplaced(*limb.channel);
     }
 }

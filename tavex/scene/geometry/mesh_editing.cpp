@@ -90,25 +90,10 @@ void DropStrayTextureCorners(GeomMesh* mesh) {
     }
 }
 
-// Where the faces at a vertex look together; nowhere at lines and where no face has a surface.
-struct Facing {
-    Vector3 direction;
-    int faces = 0;
-    bool isFlat = false;  // they lie in one plane
-
-    // The sides of a box are joined. Those of an edge that closes a rounded surface, as at a hem, are not, nor are a
-    // cloth and its lining: what they shared would be lit as neither is.
-    bool CanShareWith(const Facing& other) const {
-        constexpr float kLookingAway = -0.05f, kSharpEdge = 0.3f;  // cosines between the directions
-        if (direction == Vector3() || other.direction == Vector3()) return true;
-        return Dot(direction, other.direction) >= (isFlat && other.isFlat ? kLookingAway : kSharpEdge);
-    }
-};
-
-// The elements need not be valid yet.
-std::vector<Facing> FacingOfVertices(const GeomMesh& mesh) {
-    std::vector<Facing> facing(size_t(mesh.numbVerts));
-    std::vector<Vector3> points;
+// Where the faces at each vertex look together; nowhere at lines and where no face has a surface. The elements need not
+// be valid yet.
+std::vector<Vector3> FacingOfVertices(const GeomMesh& mesh) {
+    std::vector<Vector3> facing(size_t(mesh.numbVerts)), points;
     const std::span<const int32_t> sets(mesh.sets, size_t(mesh.numbSets));
     for (const GeomElement& element : mesh.Elements()) {
         if (!IsValidRange(element.first, element.count, sets, mesh.numbVerts)) continue;
@@ -117,13 +102,16 @@ std::vector<Facing> FacingOfVertices(const GeomMesh& mesh) {
         for (int32_t corner : corners) points.push_back(mesh.verts[corner]);
         Vector3 normal;
         NewellNormal(points.data(), int(points.size()), &normal, true);
-        for (int32_t corner : corners) facing[corner].direction += normal, ++facing[corner].faces;
+        for (int32_t corner : corners) facing[corner] += normal;
     }
-    for (Facing& each : facing) {
-        each.isFlat = Length(each.direction) > 0.999f * float(each.faces);
-        each.direction = Normalized(each.direction);
-    }
+    for (Vector3& each : facing) each = Normalized(each);
     return facing;
+}
+
+// As a cloth and its lining do: what they shared would be black, as their normals cancel each other out.
+bool LookApart(const Vector3& a, const Vector3& b) {
+    constexpr float kOpposite = -0.7f;  // the cosine between the two
+    return Dot(a, b) < kOpposite;
 }
 
 // A face of four with two corners in one is a triangle: so are those at the poles of spheres whose points were welded.
@@ -245,20 +233,19 @@ void GeomReverseGroup(GeomMesh* mesh, const char* groupName) {
 
 bool GeomWeldVertices(GeomMesh* mesh) {
     const std::span<Vector3> verts = mesh->Vertices();
-    const std::vector<Facing> facing = FacingOfVertices(*mesh);
+    const std::vector<Vector3> facing = FacingOfVertices(*mesh);
     std::vector<int32_t> order(verts.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = int32_t(i);
     std::ranges::sort(order, [&](int a, int b) { return ComparePlaces(verts[a], verts[b]) < 0; });
 
     std::vector<int32_t> newIndex(verts.size());
-    std::vector<Vector3> merged;
-    std::vector<Facing> mergedFacing;
+    std::vector<Vector3> merged, mergedFacing;
     merged.reserve(verts.size());
     size_t firstHere = 0;  // of the merged vertices at one place
     for (int32_t vertex : order) {
         if (merged.empty() || ComparePlaces(merged.back(), verts[vertex]) != 0) firstHere = merged.size();
         const auto same = std::find_if(mergedFacing.begin() + firstHere, mergedFacing.end(),
-                                       [&](const Facing& each) { return each.CanShareWith(facing[vertex]); });
+                                       [&](const Vector3& each) { return !LookApart(each, facing[vertex]); });
         newIndex[vertex] = int32_t(same - mergedFacing.begin());
         if (same != mergedFacing.end()) continue;
         merged.push_back(verts[vertex]);

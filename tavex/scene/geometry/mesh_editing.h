@@ -26,8 +26,8 @@ void GeomRemoveGroupFromGroup(GeomMesh* mesh, const char* sourceName, const char
 void GeomSetGroupMaterial(GeomMesh* mesh, const char* materialName, const char* groupName);
 void GeomReverseGroup(GeomMesh* mesh, const char* groupName);
 
-// Merges vertices at exactly the same place; those that are left are sorted. Surfaces that light could not tell apart
-// any more stay apart: a cloth and its lining, the two sides of a hem. False when memory runs out.
+// Merges vertices at exactly the same place; those that are left are sorted. A cloth and its lining stay apart. False
+// when memory runs out.
 bool GeomWeldVertices(GeomMesh* mesh);
 
 int GeomMaxElementSize(const GeomMesh* mesh);

@@ -182,6 +182,15 @@ TEST(MeshEditing, ABoxOfSixSidesIsWeldedToOnePiece) {
     EXPECT_EQ(mesh->numbVerts, 8);
 }
 
+// Two sides of its wall, which is round, and one of its ends.
+TEST(MeshEditing, ACylinderIsWeldedToItsCaps) {
+    const GeomMeshPtr mesh = MeshFromObj(
+        "v 0 0 1\nv 0 1 1\nv 0.9 1 0.4\nv 0.9 0 0.4\nv 0.9 1 -0.4\nv 0.9 0 -0.4\n"
+        "v 0 1 1\nv 0.9 1 0.4\nv 0.9 1 -0.4\nf 1 4 3 2\nf 4 6 5 3\nf 7 8 9\n");
+    EXPECT_TRUE(GeomWeldVertices(mesh.get()));
+    EXPECT_EQ(mesh->numbVerts, 6);
+}
+
 TEST(MeshEditing, LinesThatMeetAreWelded) {
     const GeomMeshPtr mesh = MeshFromObj("v 0 0 0\nv 1 0 0\nv 1 0 0\nv 1 1 0\nl 1 2\nl 3 4\n");
     EXPECT_TRUE(GeomWeldVertices(mesh.get()));

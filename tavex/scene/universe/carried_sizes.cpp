@@ -25,13 +25,7 @@ float SizeForRiders(const actor& carrier) {
 }
 
 CarrierPlace PlaceForRiders(const actor& carrier) {
-    const Matrix4& stretched = carrier.GetWorldMatrix();
-    const Matrix4 world = WithoutStretch(stretched, SizeForRiders(carrier));
-    Matrix4 fromCarrier, fromWorld;
-    MatrixInvert(stretched, fromCarrier);
-    MatrixInvert(world, fromWorld);
-    const Matrix4 onCarrier = AffineProduct(world, fromCarrier), back = AffineProduct(stretched, fromWorld);
-    return {world, AffineProduct(AffineProduct(onCarrier, carrier.GetScaleMatrix()), back)};
+    return Upright({carrier.GetWorldMatrix(), carrier.GetScaleMatrix()}, SizeForRiders(carrier));
 }
 
 void ActorHangOn(actor* object, actor* parent) {
@@ -53,7 +47,9 @@ void ActorHangWithoutStretch(actor* object) {
 void ActorCarryByMiddleAxis(actor* carrier) {
     constexpr float kSame = 1e-4f;
     carrier->UpdateDownFrom(*carrier->scene->rootActor);
-    const float factor = SizeOfMiddleAxis(carrier->GetWorldMatrix()) / SizeForRiders(*carrier);
+    const Vector3 size = MatrixGetScale(carrier->GetWorldMatrix());
+    const float middle = std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
+    const float factor = middle / SizeForRiders(*carrier);
     if (std::abs(factor - 1) <= kSame) return;
 
     actor& resized = IsFigureBodyPart(carrier) ? *carrier->figure->root : *carrier;

@@ -329,6 +329,18 @@ actor* CUniverse::CreatePropFromGeometry(const GeomMesh* mesh, std::string_view 
 
 // ---- Morphs ----
 
+// With what other dials of this kind add. What one morph target gives to another comes along by itself.
+static float ShareInMorph(CChannel& target) {
+    float share = 0;
+    {
+        const Restoring raw(target.scene->rawValues, true);
+        share = target.GetValue();
+    }
+    for (const auto& operation : target.valueOps)
+        if (operation->source && operation->source->IsKindOf(kValueParmChannel)) share = operation->Apply(share);
+    return share;
+}
+
 int CUniverse::CreateMorphDial(std::string_view name) {
     if (!currentFigure || !currentFigure->root) return 0;
 
@@ -345,8 +357,7 @@ int CUniverse::CreateMorphDial(std::string_view name) {
     for (actor* object : *current) {
         for (CChannel* channel : object->channels) {
             if (!channel->IsKindOf(kTargetGeomChannel)) continue;
-            const Restoring raw(rawValues, true);
-            const float share = channel->GetValue();
+            const float share = ShareInMorph(*channel);
             if (std::abs(share) < 0.00001f) continue;
             auto operation = std::unique_ptr<CValueOp>(NewObject<CValueOp>(kValueOpDeltaAdd, this));
             operation->SetSource(dial);

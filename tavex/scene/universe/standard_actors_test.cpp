@@ -91,6 +91,10 @@ TEST_F(StandardActorsTest, ADialBringsBackAMixOfMorphs) {
     EXPECT_FLOAT_EQ(morph->GetValue(), 0.4f);
     second->SetValue(1);
     EXPECT_FLOAT_EQ(morph->GetValue(), 0.7f);
+    EXPECT_EQ(scene.CreateMorphDial("Both"), 1) << "as it stands by the other two";
+    for (CChannel* other : {dial, second}) other->SetValue(0);
+    person.Part("BODY")->channels.GetFirst()->SetValue(1);
+    EXPECT_FLOAT_EQ(morph->GetValue(), 0.7f);
 }
 
 TEST_F(StandardActorsTest, TheGroundHasAColour) {

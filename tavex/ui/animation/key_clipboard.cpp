@@ -16,6 +16,7 @@
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/ui/modes/mode_palette_panes.h"
 #include "tavex/ui/support/command_numbers.h"
 
 CKeyClipboard gKeyClipboard;
@@ -172,6 +173,14 @@ CChannel* FindParameter(const actor& object, std::string_view name) {
     return dial ? dial : find(true);
 }
 
+// Degrees are no percentages. A parameter that nobody has here may be of any unit.
+bool HasUnitOf(const CChannel& channel, const Line& line) {
+    const CChannel* source = FindParameter(*channel.owner, line.parameter);
+    const actor* const copied = source ? nullptr : channel.owner->scene->FindActor(line.actor);
+    if (copied) source = FindParameter(*copied, line.parameter);
+    return !source || UnitOfDial(*source) == UnitOfDial(channel);
+}
+
 void TakeInterpolation(CChannel& channel, int frame, int32_t flags) {
     if (!channel.track || !flags || channel.track->FindKey(frame) < 0) return;
     channel.track->ClearBreakAtFrame(frame);
@@ -284,7 +293,7 @@ void CKeyClipboard::PasteIntoChannels(std::span<CChannel* const> channels, CStri
         };
         const bool takesAll = channels.size() == 1 && std::ranges::none_of(lines, isOwn);
         for (const Line& line : lines)
-            if (takesAll || isOwn(line)) PasteLine(*channel, line, pasteStartFrame);
+            if ((takesAll || isOwn(line)) && HasUnitOf(*channel, line)) PasteLine(*channel, line, pasteStartFrame);
     }
 }
 

@@ -205,6 +205,13 @@ TEST_F(KeyClipboard, APlaceForOneTakesItsOwnKeysOfSeveral) {
     EXPECT_NEAR(Turn("lForeArm")->ValueAtFrame(0), 9, 1e-3f);
     gKeyClipboard.PasteIntoChannel(Turn("chest"), other);
     EXPECT_NEAR(Turn("chest")->ValueAtFrame(0), 9, 1e-3f) << "all, as it has none of its own";
+
+    CChannel* const width = Part("chest")->FindChannelById(kScaleXId);
+    for (const char* keys : {kArm, "lShldr:7\t0\tyrot\tLinear\t30\r\n"}) {
+        CStringScanner degrees(keys);
+        gKeyClipboard.PasteIntoChannel(width, degrees);
+        EXPECT_EQ(width->ValueAtFrame(0), 1) << "30 degrees are not 3000 %";
+    }
 }
 
 }  // namespace

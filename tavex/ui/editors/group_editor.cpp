@@ -193,11 +193,29 @@ void CGrouping::HighlightUngrouped(int32_t item, bool on) {
 
 // ---- Changes
 
+// All that the commands change of a mesh.
+static std::string Contents(const GeomMesh& mesh) {
+    std::string bytes;
+    const auto add = [&](const auto* items, int32_t count) {
+        bytes.append(reinterpret_cast<const char*>(items), size_t(count) * sizeof *items);
+    };
+    add(mesh.elems, mesh.numbElems);
+    add(mesh.sets, mesh.numbSets);
+    add(mesh.materials, mesh.numbMaterials);
+    add(mesh.groupNames, mesh.groupCapacity);
+    add(mesh.groupBits, mesh.numbElems * mesh.GroupWords());
+    return bytes;
+}
+
+// An empty group has nothing to reverse: then there is nothing to save, and Undo still has the step before.
 template <typename Change>
 void CGrouping::Edit(Change change) {
     actor* owner = Owner();
+    const bool wasOwn = owner->geometrySourceKind == kGeomCustom;
     GeomMesh* mesh = owner->EditGeometry();
+    const std::string before = Contents(*mesh);
     change(*mesh);
+    if (wasOwn && Contents(*mesh) == before) return;
     owner->BuildDisplayMeshes();
     owner->SetChangedForDisplay(true);
     Document()->DoCommand(cmdSceneChanged);

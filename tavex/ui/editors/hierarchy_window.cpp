@@ -54,6 +54,28 @@ constexpr uint32_t kShownAtFirst = kAcceptFigureRoots | kAcceptChains | kAcceptA
 constexpr uint32_t kRowOptions = kRowsHide | kRowsStartOpen | kRowsDrag | kRowsSelect | kNamesEdit | kBackspaceDeletes |
                                  kDoubleClickOpens | kSelectionIsCurrent;
 
+bool CanBeMember(const actor& object) {
+    return (object.IsKindOf(kBodyPartType) || object.IsKindOf(kAnyProp)) && !IsDeformerPart(object);
+}
+
+// What a new figure is made of. A foot belongs to its shin also while inverse kinematics holds it elsewhere. Every
+// figure gets a root of its own.
+std::vector<actor*> MembersBelow(actor& top) {
+    std::vector<actor*> members;
+    const figure* const owner = top.figure;
+    const std::function<void(actor*)> collect = [&](actor* object) {
+        if (!CanBeMember(*object) || object->figure != owner || std::ranges::count(members, object)) return;
+        if (!owner || owner->root != object) members.push_back(object);
+        for (actor* child : object->children)
+            if (child->AnatomicalParent() == object) collect(child);
+        if (!owner) return;
+        for (actor* part : owner->actors)
+            if (part->parent != object && part->AnatomicalParent() == object) collect(part);
+    };
+    collect(&top);
+    return members;
+}
+
 }  // namespace
 
 void CHierarchyWindow::Init(TUIDoc* shown) {
@@ -136,19 +158,17 @@ void CHierarchyWindow::DoCommand(int32_t command, intptr_t extra) {
 void CHierarchyWindow::UseSelectedObjects(int32_t command) {
     actor* top = view->SelectedActor();
     if (!top) return;
+    if (command == kMakeFigure) {
+        const std::vector<actor*> members = MembersBelow(*top);
+        return members.empty() ? void() : CHierarchyBuilder(*document).Build(members);
+    }
     std::vector<actor*> objects;
     const std::function<void(actor*)> collect = [&](actor* object) {
-        const bool isPart = object->IsKindOf(kBodyPartType) || object->IsKindOf(kAnyProp);
-        const bool isTaken = isPart && !IsDeformerPart(*object);
-        if (command == kMakeFigure && (!isTaken || object->figure != top->figure)) return;
-        // Every figure gets a root of its own.
-        const bool isRoot = command == kMakeFigure && object->figure && object->figure->root == object;
-        if (isTaken && object != document->rootActor && !isRoot) objects.push_back(object);
+        if (CanBeMember(*object) && object != document->rootActor) objects.push_back(object);
         for (actor* child : object->children) collect(child);
     };
     collect(top);
     if (objects.empty()) return;
-    if (command == kMakeFigure) return CHierarchyBuilder(*document).Build(objects);
 
     // Figure by figure: their parts have the same names.
     for (std::span<actor*> rest = objects; !rest.empty();) {

@@ -130,12 +130,12 @@ void CCameraOptions::StoreValues(const Values& values) {
 }
 
 void CFigureOptions::DefaultValues(Values& values) {
-    values = {object->displayName, object->IsDisplayOn()};
+    values = {object->displayName, FigureIsShown(*object)};
 }
 
 void CFigureOptions::StoreValues(const Values& values) {
     if (!values.name.empty() && values.name != object->displayName) object->SetName(values.name, true);
-    if (values.visible != object->IsDisplayOn()) FigureShow(object, values.visible);
+    if (values.visible != FigureIsShown(*object)) FigureShow(object, values.visible);
 }
 
 // ---- Deformers ----

@@ -13,6 +13,7 @@
 #include "tavex/fileformat/keyword_reader.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/anim_controller.h"
@@ -243,6 +244,19 @@ void GrowLike(const figure& made, figure& old) {
     }
 }
 
+// Restored, the new figure is as the old one would be. Its joints are its own.
+void KeepLike(const figure& old, figure& made) {
+    for (const actor* part : made.actors) {
+        actor* const before = part->typeCode == kBodyPartType ? old.PartNamed(BaseName(part->internalName)) : nullptr;
+        if (!before) continue;
+        for (CChannel* channel : part->channels) {
+            const CChannel* const kept = before->FindChannelByName(channel->internalName);
+            const bool isJoint = channel->channelId >= kXOffsetAId && channel->channelId <= kZOffsetBId;
+            if (kept && kept->channelId == channel->channelId && !isJoint) channel->SetStoredValue(kept->initValue);
+        }
+    }
+}
+
 // How high the old figure stood. The pose brings that, which fits no body of another size.
 class Footing {
   public:
@@ -324,12 +338,20 @@ class MaterialsOfOldFigure {
 
 // ---- The steps
 
-// Null when the file has none. It gets the number of the old one and uses up no other.
+// Null, and nothing has come into the scene, when the file has none or its mesh is missing. It gets the number of the
+// old one and uses up no other.
 figure* ReadFigure(TUIDoc& document, const std::string& path) {
     const Restoring counter(document.figureCounter, document.figureCounter);
     const std::unordered_set<figure*> present(document.figures.begin(), document.figures.end());
+    Newcomers added(document);
     document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
-    return document.figures.Find([&](figure* each) { return !present.contains(each); });
+    figure* const made = document.figures.Find([&](figure* each) { return !present.contains(each); });
+    const auto isPart = [](const actor* each) { return each->typeCode == kBodyPartType; };
+    const auto isSeen = [&](const actor* each) { return isPart(each) && each->geometry; };
+    const auto lacksShape = [&](const actor* each) { return isPart(each) && LacksItsShape(*each); };
+    if (made && (made->actors.Find(isSeen) || !made->actors.Find(lacksShape))) return made;
+    added.SendAway();
+    return nullptr;
 }
 
 // The old figure goes, and the new one is called as that was.
@@ -342,13 +364,16 @@ void TakeOver(TUIDoc& document, figure& old, figure& made, const Heritage& herit
     made.SetInternalName(heritage.internalName);
 }
 
-// At the first frame. The old figure stays when the new one can't be had.
-void Replace(TUIDoc& document, figure& old, const std::string& path, const Heritage& heritage) {
+// At the first frame. False when the new one can't be had: the old figure stays.
+bool Replace(TUIDoc& document, figure& old, const std::string& path, const Heritage& heritage) {
     const Footing footing(old, heritage);
+    const bool restsLikeOld = heritage.keepsScales && WearerOf(&old) == &old;
+    const float groundAtRest = restsLikeOld ? FigureLowestPointAtRest(&old) : 0;
     const PoseOnFile pose(heritage);
-    if (!pose.Write(old)) return;
+    if (!pose.Write(old)) return false;
     figure* const made = ReadFigure(document, path);
-    if (!made) return;
+    if (!made) return false;
+    document.ForgetUndo();
 
     // While both are there: what ties the old one to others goes with it.
     if (FreeLimbsWithoutChain(old, *made)) pose.WritePose(old);
@@ -356,6 +381,7 @@ void Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     const CarriedOthers riders(old);
     const MaterialsOfOldFigure materials(old, *made);
     HangInPlaceOf(old, *made);
+    if (restsLikeOld) KeepLike(old, *made);
     if (!heritage.keepsScales) GrowLike(*made, old);
     TakeOver(document, old, *made, heritage);
 
@@ -369,26 +395,30 @@ void Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     limbs.Hold();
     footing.PutOn(*made);
     document.UpdateAndSolve();
+    if (restsLikeOld) FigureRestOn(made, groundAtRest);
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
     dressing.PutOn(*made);
     document.SetGenitalsOn(gPreferences.genitalsOn);
+    return true;
 }
 
 }  // namespace
 
 bool ReplaceFigure(TUIDoc& document, const std::string& path) {
-    const figure* const chosen = document.currentFigure;
+    figure* const chosen = document.currentFigure;
     figure& old = FigureThatGivesWay(*document.currentFigure, path);
     std::optional<Heritage> heritage = AskForHeritage(document, old);
     if (!heritage) return false;
     if (WearerOf(&old) != &old) heritage->name = EntryTitle(path);  // clothes are called what they are
 
     document.DoCommand(cmdWatchCursor);
-    document.ForgetUndo();
-    const ObjectRef<actor> otherActor(gCurrentActor && gCurrentActor->figure != chosen ? gCurrentActor.Get() : nullptr);
+    document.BeginUndoStep();
+    const ObjectRef<actor> chosenActor(gCurrentActor.Get());
+    const ObjectRef<actor> otherActor(chosenActor && chosenActor->figure != chosen ? chosenActor.Get() : nullptr);
     document.SetCurrentFigure(&old);
+    bool isReplaced = false;
     {
         const Restoring quiet(gBatchUpdate, true);
         const Restoring<decltype(gServices.savePreview)> noPicture(gServices.savePreview, nullptr);
@@ -398,10 +428,16 @@ bool ReplaceFigure(TUIDoc& document, const std::string& path) {
         document.UpdateAndSolve();
         for (figure* worn : WithClothes(old)) std::ranges::for_each(worn->actors, ActorHangWithoutStretch);
         NoteParts(*heritage, old);
-        Replace(document, old, path, *heritage);
+        isReplaced = Replace(document, old, path, *heritage);
         time.SetCurrentFrame(frame, false, false);
     }
     document.RebuildFigurePopup();
+    if (!isReplaced) {
+        document.TakeBackUndoStep();
+        document.SetCurrentFigure(chosen);
+        document.SelectActor(chosenActor);
+        return false;
+    }
     const figure* const person = document.currentFigure;
     actor* next = otherActor;
     if (!next && person) next = FirstChoice(*person);

@@ -7,7 +7,6 @@
 #include "macshim/toolbox.h"
 #include "platform/files.h"
 #include "tavex/app/commands/document_commands.h"
-#include "tavex/app/document/unknown_change.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -15,6 +14,7 @@
 #include "tavex/fileformat/camera_light_blocks.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/fileformat/poses.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
@@ -76,15 +76,21 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
     if (chosen) document.SelectActor(chosen);
 }
 
-// New hair takes the place of the figure's old one and moves with its head.
-void WearHair(TUIDoc& document, const LibraryEntry& entry) {
+// New hair takes the place of the figure's old one and moves with its head. False when it can't be had.
+bool WearHair(TUIDoc& document, const LibraryEntry& entry) {
     figure& person = *WearerOf(document.currentFigure);
     actor* const head = person.PartNamed("head");
-    if (!head) return SysBeep(3);
-    document.ForgetUndo();
+    if (!head) return SysBeep(3), false;
+    document.BeginUndoStep();
+    Newcomers newcomers(document);
     const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO | kNoSmartParentIO);
     const auto hair = std::ranges::find_if(added, [](const actor* object) { return object->IsKindOf(kAnyProp); });
-    if (hair == added.end()) return;
+    if (hair == added.end() || LacksItsShape(**hair)) {
+        newcomers.SendAway();
+        document.TakeBackUndoStep();
+        return false;
+    }
+    document.ForgetUndo();
     {
         const Restoring quiet(gBatchUpdate, true);
         document.SelectActor(nullptr);
@@ -98,6 +104,7 @@ void WearHair(TUIDoc& document, const LibraryEntry& entry) {
     }
     document.RebuildFigurePopup();
     document.SelectActor(*hair);
+    return true;
 }
 
 }  // namespace
@@ -108,6 +115,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
     if (entry.kind != LibraryKind::Figure) document.DoCommand(cmdWatchCursor);
     const char *name = entry.name.c_str(), *library = entry.library.c_str();
     figure* const person = WearerOf(document.currentFigure);
+    bool isApplied = true;
     switch (entry.kind) {
         case LibraryKind::Pose:
             document.BeginUndoStep();
@@ -130,13 +138,12 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
             ReadCameraFile(document, entry.Path());
             document.ShowCamera(document.currentCamera);
             break;
-        case LibraryKind::Figure:
-            if (!ReplaceFigure(document, entry.Path())) return;
-            break;
-        case LibraryKind::Hair: WearHair(document, entry); break;
+        case LibraryKind::Figure: isApplied = ReplaceFigure(document, entry.Path()); break;
+        case LibraryKind::Hair: isApplied = WearHair(document, entry); break;
         case LibraryKind::Prop: AddProps(document, entry); break;
     }
     document.DoCommand(cmdArrowCursor);
+    if (!isApplied) return;
     document.RebuildActorMenu();  // a set of lights may bring new ones
     FinishChange(document);
 }

@@ -4,6 +4,7 @@
 
 #include "classlib/files.h"
 #include "classlib/popup.h"
+#include "tavex/app/commands/document_commands.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
@@ -173,6 +174,38 @@ TEST_F(Library, WhatCannotBeReadChangesNothing) {
         EXPECT_EQ(questions, 1) << name;
         EXPECT_EQ(document->currentFigure, before) << name;
     }
+}
+
+// The entry can be read, but not the mesh that it names.
+TEST_F(Library, WhatHasLostItsShapeReplacesNothing) {
+    const std::string mesh = "figureResFile :Runtime:Geometries:gone.obj\n";
+    Write("figure/Test/Ghost.cr2", "{\nversion\n{\nnumber 4\n}\n" + mesh +
+                                       "actor BODY:1\n{\n}\nactor hip:1\n{\ngeomHandlerGeom 13 hip\n}\n"
+                                       "figure\n{\nroot BODY:1\naddChild hip:1\nBODY:1\n}\n}\n");
+    Write("hair/Test/Ghost.hr2",
+          "{\nversion\n{\nnumber 4\n}\n" + mesh +
+              "prop figureHair\n{\ngeomHandlerGeom 13 hair\n}\ndoc\n{\naddActor figureHair\n}\n}\n");
+    ChangePose(*document, [&] { SetValue("head", kRotateYId, 30); });
+    gTavex->EventDone();
+    document->dirty = false;
+    const ObjectRef<figure> person(document->currentFigure.Get());
+    const ObjectRef<actor> hair(Part("hair")), chosen(gCurrentActor.Get());
+    const int objects = document->actors.GetCount(), parts = Person().actors.GetCount();
+    for (const auto& [kind, name] : {std::pair(LibraryKind::Figure, "Ghost.cr2"), {LibraryKind::Hair, "Ghost.hr2"}}) {
+        questions = 0;
+        host::HostScript(kind == LibraryKind::Figure ? "wait\nkey return\nwait\nkey return" : "");
+        Apply(kind, "Test", name);
+        gTavex->EventDone();
+        EXPECT_GT(questions, 0) << name;
+        ASSERT_TRUE(person && document->currentFigure == person && hair) << name;
+        EXPECT_EQ(document->figures.GetCount(), 1) << name;
+        EXPECT_EQ(document->actors.GetCount(), objects) << name;
+        EXPECT_EQ(Person().actors.GetCount(), parts) << name;
+        EXPECT_EQ(gCurrentActor, chosen) << name;
+        EXPECT_FALSE(document->dirty) << name;
+    }
+    Do(cmdUndo);
+    EXPECT_EQ(Value("head", kRotateYId), 0);
 }
 
 TEST_F(Library, AsksForNoNameOfAHandThatTheFigureLacks) {

@@ -7,6 +7,7 @@
 #include "macshim/toolbox.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -62,7 +63,10 @@ class RowBuilder : public CHierarchyWalker {
 
     int BeginTree(CHierarchyNode* node) override { return AddRow(node->rootNode, kSceneIcon); }
     int EndTree(CHierarchyNode*) override { return Close(); }
-    int BeginFigure(CHierarchyNode* node) override { return AddRow(node, kFigureIcon); }
+    int BeginFigure(CHierarchyNode* node) override {
+        if (!FigureIsShown(*node->Figure())) node->nodeFlags |= kNodeOff;
+        return AddRow(node, kFigureIcon);
+    }
     int EndFigure(CHierarchyNode*) override { return Close(); }
     int BeginActor(CHierarchyNode* node) override { return AddRow(node, IconOf(*node->Actor())); }
     int EndActor(CHierarchyNode*) override { return Close(); }
@@ -217,6 +221,11 @@ void CHierarchyView::ToggleHidden(int row, bool withBelow) {
         flags = hides ? flags | kNodeOff : flags & ~kNodeOff;
         if (actor* object = changed.node->Actor()) object->SetVisible(!hides);
     });
+    figure* const person = rows[row].node->Figure();
+    if (person && !hides && !person->displayOn) {
+        FigureShow(person, true);
+        return BroadcastChange(kSceneEdited, nullptr);
+    }
     if (!scene) return;
     for (const int command : {cmdSceneChanged, cmdRedraw}) const_cast<CUniverse*>(scene)->Notify(command);
 }

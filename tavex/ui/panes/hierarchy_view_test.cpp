@@ -1,8 +1,12 @@
 // The hierarchy window over the standard figure in the default scene.
 #include "tavex/ui/panes/hierarchy_view.h"
 
+#include <map>
+
 #include "tavex/app/testing/open_program.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/ik_chains.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/editors/hierarchy_window.h"
 #include "tavex/ui/library/library_items.h"
 
@@ -73,6 +77,31 @@ TEST_F(Hierarchy, HidesObjectsWithWhatIsBelowThem) {
     view->ToggleHidden(Row("lForeArm"), true);
     EXPECT_TRUE(Part("lIndex3")->HasFlag(kActorOff));
     EXPECT_FALSE(Part("lShldr")->HasFlag(kActorOff));
+}
+
+TEST_F(Hierarchy, TheEyeOfAFigureTellsWhetherItIsShown) {
+    const figure& person = *document->currentFigure;
+    const auto figureRow = [&] {
+        const auto isFigure = [&](const CHierarchyRow& row) { return row.node->Figure() == &person; };
+        return int(std::ranges::find_if(view->Rows(), isFigure) - view->Rows().begin());
+    };
+    const auto isClosed = [&] { return (view->Rows()[size_t(figureRow())].node->nodeFlags & kNodeOff) != 0; };
+    const std::function<void()> hide[] = {[&] { view->ToggleHidden(figureRow(), false); }, [&] { Do(cmdHideFigure); }};
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});  // who stays
+    for (const auto& hideIt : hide) {
+        document->SetCurrentFigure(document->figures.GetFirst());
+        document->hierarchyWindow->Rebuild();
+        EXPECT_FALSE(isClosed());
+        hideIt();
+        document->hierarchyWindow->RebuildIfStale();
+        EXPECT_TRUE(isClosed());
+        document->hierarchyWindow->Rebuild();
+        EXPECT_TRUE(isClosed());
+        EXPECT_FALSE(FigureIsShown(person));
+        view->ToggleHidden(figureRow(), false);
+        EXPECT_TRUE(FigureIsShown(person));
+        EXPECT_FALSE(isClosed());
+    }
 }
 
 TEST_F(Hierarchy, TakesOnlyDropsThatMakeSense) {
@@ -166,6 +195,30 @@ TEST_F(Hierarchy, SetsUpObjectsLikeAFigure) {
     window.SelectObject(document->rootActor);
     window.DoCommand(4022);
     for (actor* shin : {objects[0], Part("lShin")}) EXPECT_EQ(shin->RotationOrder().order, (AxisOrder{1, 2, 0}));
+}
+
+// Inverse kinematics holds the feet for the body, and a raised arm bends the skin around its shoulder.
+TEST_F(Hierarchy, AFigureMadeOfAPosedOneIsWhole) {
+    Do(cmdHeight5);
+    SetValue("lShldr", kRotateZId, 60);
+    SetValue("chest", kTaperYId, 20);
+    ASSERT_NE(Part("lFoot")->parent, Part("lShin"));
+    const figure& person = *document->currentFigure;
+    document->hierarchyWindow->SelectObject(Part("hip"));
+    host::HostScript("wait\ntext \"Second Man\"\nkey return");
+    document->hierarchyWindow->DoCommand(4021);
+    const figure& made = *document->currentFigure;
+    ASSERT_NE(&made, &person);
+    EXPECT_TRUE(made.PartNamed("lFoot") && made.PartNamed("lFoot")->parent == made.PartNamed("lShin"));
+
+    const auto pointsOnSeams = [](const figure& owner) {
+        std::map<std::string_view, size_t> points;
+        for (const actor* part : owner.actors)
+            for (int slot = 0; slot < part->weldCount; ++slot)
+                points[BaseName(part->internalName)] += part->weldedVertices[slot].size();
+        return points;
+    };
+    for (const auto& [part, count] : pointsOnSeams(person)) EXPECT_GE(pointsOnSeams(made)[part], count) << part;
 }
 
 }  // namespace

@@ -104,7 +104,7 @@ struct WidgetBench : SoftDevice {
         const bool left = button == MouseButton::Left;
         host::PutInput({.kind = kind, .place = place, .button = left ? 0 : 1});
         if (kind == host::HostInput::Down) gadgets.ButtonDown(left ? kLeftButtonBit : kRightButtonBit);
-        if (kind == host::HostInput::Up) pointer->LetGoAt(place);
+        if (kind != host::HostInput::Move) pointer->ButtonChangedAt(place);
     }
     void Click(host::POINT place) {  // down and up within one frame
         Mouse(host::HostInput::Down, place);
