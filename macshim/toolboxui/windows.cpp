@@ -2,6 +2,7 @@
 #include "macshim/resources/resource_manager.h"
 #include "macshim/toolboxui/internal.h"
 #include "macshim/utilities/trap_patches.h"
+#include "platform/ui/script.h"
 
 namespace {
 
@@ -541,14 +542,23 @@ WindowPtr NextWindowToUpdate() {
     return window;
 }
 
+// Controls say their titles anew when they are drawn. One that has moved is no longer where it was.
+static void ForgetTitlesToUpdate(WindowPtr window) {
+    if (window->windowKind == dialogKind) return;  // it notes all its items itself
+    const Rect& port = window->portRect;
+    host::HostForgetTexts(HostWindow(window), [&](const host::RECT& place) {
+        Rect local = ToRect(place), inside;
+        OffsetRect(&local, port.left, port.top);
+        return !SectRect(&local, &port, &inside) || RectInRgn(&inside, window->visRgn);
+    });
+}
+
 static void OwnBeginUpdate(WindowPtr window) {
     if (!IsWindowOpen(window)) return;
     ++UpdateNestingDepth;
     SectRgn(window->visRgn, window->updateRgn, window->visRgn);
     SetEmptyRgn(window->updateRgn);
-    // All controls are about to say their titles anew.
-    if (window->windowKind != dialogKind && (*window->visRgn)->rgnBBox == window->portRect)
-        host::HostForgetTexts(MSH_GethWnd(window));
+    ForgetTitlesToUpdate(window);
     MSH_ClipRgnChange(window);
 }
 

@@ -92,3 +92,32 @@ TEST_F(ProgramTest, WindowsOpenDrawMoveGrowAndClose) {
     EXPECT_THAT(events, testing::IsSupersetOf({"update Two", "update One", "update Tools", "down 110 110",
                                                "activate Two off", "activate One on"}));
 }
+
+TEST_F(ProgramTest, AScriptPressesAButtonWhereItHasGone) {
+    const Rect bounds{100, 100, 200, 300}, place{70, 120, 90, 190};
+    const WindowPtr window = NewCWindow(nullptr, &bounds, PString("Sized"), true, documentProc, kInFront, true, 0);
+    const ControlHandle button = NewControl(window, &place, PString("Apply"), true, 0, 0, 1, pushButProc, 0);
+    int pressed = 0;
+    const auto handle = [&](const EventRecord& event) {
+        if (event.what == updateEvt) {
+            BeginUpdate(window);
+            UpdateControls(window, window->visRgn);
+            EndUpdate(window);
+        }
+        if (event.what != mouseDown) return;
+        SetPort(window);
+        Point local = event.where;
+        GlobalToLocal(&local);
+        ControlHandle found = nullptr;
+        pressed += FindControl(local, window, &found) != 0 && found == button;
+    };
+    Run("wait\npress \"Apply\"\nwait", handle);
+    for (const auto& [width, height] : {std::pair{400, 300}, {160, 60}}) {
+        SizeWindow(window, int16_t(width), int16_t(height), true);
+        MoveControl(button, int16_t(width - 80), int16_t(height - 30));
+        SetPort(window);
+        InvalRect(&(*button)->contrlRect);
+        Run("wait\npress \"Apply\"\nwait", handle);
+    }
+    EXPECT_EQ(pressed, 3);
+}

@@ -595,6 +595,11 @@ void HostForgetText(HWND window, std::string_view text) {
         std::erase_if(node->notedTexts, [&](const auto& noted) { return noted.first == text; });
 }
 
+void HostForgetTexts(HWND window, const std::function<bool(const RECT& place)>& isGone) {
+    if (WindowNode* node = FindNode(window))
+        std::erase_if(node->notedTexts, [&](const auto& noted) { return isGone(noted.second); });
+}
+
 void HostForgetTexts(HWND window) {
     if (WindowNode* node = FindNode(window)) node->notedTexts.clear();
 }

@@ -26,6 +26,8 @@
 // Each look at the input gets at most one step, so that a program that follows a drag sees every move of it.
 #pragma once
 
+#include <functional>
+
 #include "platform/ui/backend.h"
 
 namespace host {
@@ -34,7 +36,8 @@ namespace host {
 bool NextScriptInput(HostInput* input);
 bool IsScriptGiven();
 void HostForgetText(HWND window, std::string_view text);  // one that HostNoteText was told
-void ScriptSeesSleep();                                   // the program has nothing to do and goes to sleep
+void HostForgetTexts(HWND window, const std::function<bool(const RECT& place)>& isGone);
+void ScriptSeesSleep();  // the program has nothing to do and goes to sleep
 
 bool WaitForScript();  // somebody types the script: waits a moment of real time for more
 

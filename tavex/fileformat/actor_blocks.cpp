@@ -91,12 +91,17 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     return object;
 }
 
-// A library entry tells little more than values: a camera or light that is not there begins like a new one. The shadow
-// camera comes with its light.
+// It comes with its light, not with the entry.
+bool IsShadowCamera(const ActorKind& kind, std::string_view name) {
+    return kind.type == kCameraType && name.starts_with("SHADOW_CAM");
+}
+
+// A set of lights or cameras tells little more than values: one that is not there begins like a new one.
 actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view name) {
     const bool isCamera = kind.type == kCameraType;
-    if (isCamera && name.starts_with("SHADOW_CAM")) return nullptr;
-    if (actor* standard = ReadStandardView(*in.scene, kind.keyword, name)) return standard;
+    if (IsShadowCamera(kind, name)) return nullptr;
+    if (!in.scene->FindActor(name))
+        if (actor* standard = ReadStandardView(*in.scene, kind.keyword, name)) return standard;
     if (isCamera) return NewActor(in, kind, name);
     in.scene->BuildDefaultLights();
     light* lamp = in.scene->lights.GetAt(in.scene->lights.GetCount());
@@ -106,6 +111,32 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
         if (made) made->RefreshChannels();  // in place of the colour and place that it got by chance
     });
     return lamp;
+}
+
+// A set takes the place of the scene's lights, but not of a spot that hangs elsewhere, as a torch or a lamp of the same
+// name does. One that the user has given a name is known by that, unless it belongs to a prop. Older sets tell neither.
+actor* FindLightOfScene(SceneReader& in, std::string_view name) {
+    actor* const named = in.scene->FindActor(name);
+    const std::string carrier = in.ValueAhead("parent");
+    const auto* spot = dynamic_cast<const light*>(named);
+    if (!spot || spot->lightType == kInfiniteLight || carrier.empty()) return named;
+
+    const actor* holder = CarrierInScene(*in.scene, carrier);
+    if (!holder) holder = in.scene->rootActor;
+    const std::string shown = StripNumberSuffix(DisplayPathFromInternal(in.ValueAhead("name")));
+    const bool hasOwnName = shown != StripNumberSuffix(DisplayPartName("LIGHT1"));
+    const auto isRead = [&](const actor* lamp) {
+        return std::ranges::any_of(in.actors[KindIndex("light")],
+                                   [&](const auto& each) { return each.second.object == lamp; });
+    };
+    const auto fits = [&](const actor* lamp) {
+        const actor* const parent = lamp->parent;
+        if (!parent || isRead(lamp)) return false;
+        if (hasOwnName && StripNumberSuffix(lamp->displayName) == shown && !parent->IsKindOf(kAnyProp)) return true;
+        return (parent->internalName == carrier || parent == holder) &&
+               StripNumberSuffix(lamp->internalName) == StripNumberSuffix(std::string(name));
+    };
+    return fits(named) ? named : in.scene->lights.Find(fits);
 }
 
 // A pose ends where its figure ends, and a hand does without what it holds.
@@ -125,9 +156,11 @@ actor* FindForPose(SceneReader& in, ObjectTypeCode kind, std::string_view name) 
 actor* FindOrMakeActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     CUniverse* scene = in.scene;
     if (kind.type == kCameraType || kind.type == kLightType) {
-        actor* found = scene->FindActor(name);
+        if (SceneIO(kAddedIO)) return IsShadowCamera(kind, name) ? nullptr : NewActor(in, kind, name);
+        if (gImportingScene) return NewActor(in, kind, name);  // until the whole file is read
+        const bool isLightOfSet = SceneIO(kPoseIO) && kind.type == kLightType;
+        actor* found = isLightOfSet ? FindLightOfScene(in, name) : scene->FindActor(name);
         if (found && found->IsKindOf(kind.type)) return found;
-        if (gImportingScene) return nullptr;
         return SceneIO(kPoseIO) ? NewViewOfEntry(in, kind, name) : NewActor(in, kind, name);
     }
 
@@ -639,9 +672,10 @@ actor* ReadActorBlock(SceneReader& in, std::string_view keyword, std::string nam
         object = FindOrMakeActor(in, kind, name);
         named = {ObjectRef<actor>(object), in.SourceNumber()};
     }
-    const bool isLocked = object && SceneIO(kPoseIO) && object->IsLocked() && !in.newActors.contains(object);
+    const bool isPresent = object && !in.newActors.contains(object);
+    const bool stays = isPresent && (SceneIO(kAddedIO) || (SceneIO(kPoseIO) && object->IsLocked()));
     const bool isLeftOut = SceneIO(kSecondBlockIO) && object && !AreChainsOn(*object);
-    if (!object || isLocked || isLeftOut) {
+    if (!object || stays || isLeftOut) {
         in.SkipBlock();
         return nullptr;
     }

@@ -30,6 +30,9 @@ actor* LookupReadActor(const SceneReader& in, std::string_view name);
 // Of one kind: "camera", "light", "actor".
 actor* LookupNamed(const SceneReader& in, std::string_view kind, std::string_view name);
 
+// What a light or camera of a set hangs on: the scene, or that part of who is chosen. Null for all else.
+actor* CarrierInScene(const CUniverse& scene, std::string_view name);
+
 bool ReadActorKeyword(SceneReader& in, std::string_view word, actor& object);
 void ReadCameraBlock(SceneReader& in, camera& object);
 void ReadLightBlock(SceneReader& in, light& object);
@@ -106,5 +109,6 @@ void BeginSceneText(SceneWriter& out);
 // Library items: their folders are items of a string list.
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name);
 bool AskForFrameRange(CUniverse& scene);                        // for gWriteFrameRange; false when the user cancels
+FrameRange FramesToWrite(const CUniverse& scene);               // those of the mode
 void WriteClearKeys(SceneWriter& out);                          // the keys of that range give way to those of the file
 bool SaveLibraryItem(SceneWriter& out, std::string_view path);  // ends the text; with a preview

@@ -1,18 +1,82 @@
 #include "tavex/fileformat/camera_light_blocks.h"
 
 #include "tavex/fileformat/blocks.h"
-#include "tavex/scene/actor/pointing.h"
+#include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/scene_state.h"
+#include "tavex/scene/universe/passing_changes.h"
 #include "tavex/scene/universe/universe.h"
+
+actor* CarrierInScene(const CUniverse& scene, std::string_view name) {
+    if (name == "UNIVERSE") return scene.rootActor;
+    actor* const part = FindForCurrentFigure(scene, name);
+    return part && part->figure && part->IsKindOf(kBodyPartType) ? part : nullptr;
+}
 
 // ---- The blocks ----
 
 namespace {
+
+// ---- Where they hang ----
+
+// A set of lights or cameras tells where each of them hangs. Cameras that stay with the current figure, and those for
+// shadows, are with it or with their light anyway.
+bool TellsWhereItHangs(const actor& object) {
+    const auto* view = dynamic_cast<const camera*>(&object);
+    return SceneIO(kPoseIO) && object.parent && !(view && (view->ParentLight() || view->target));
+}
+
+void WriteWhereItHangs(SceneWriter& out, const actor& object) {
+    if (!TellsWhereItHangs(object)) return;
+    out("\tname    ");
+    out.AddListed(InternalPathFromDisplay(object.displayName), {1024, 1025, 1026, 1027, 1052});
+    out("\n\tparent ", Name{object.parent->internalName}, "\n\trigid ", object.isRigid, "\n");
+}
+
+// Where there is nothing for it to hang on, other dials hold the same place.
+void WriteFreeDials(SceneWriter& out, actor& object) {
+    CUniverse& scene = *object.scene;
+    if (!TellsWhereItHangs(object) || object.parent == scene.rootActor) return;
+    const auto [first, last] = FramesToWrite(scene);
+    PassingChanges present(first, last);
+    present.Hang(object, scene.rootActor);
+    const Restoring second(gSceneIOFlags, gSceneIOFlags | kSecondBlockIO);
+    object.WriteChannels(out);
+}
+
+// On whoever is chosen, unless it hangs there still. At other frames it stays in its place.
+void ReadCarrier(SceneReader& in, actor& object) {
+    const std::string name = in.ReadValueLine();
+    if (object.parent && object.parent->internalName == name) return;
+    actor* carrier = CarrierInScene(*in.scene, name);
+    if (!carrier) {
+        in.adrift.insert(&object);
+        carrier = in.scene->rootActor;
+    }
+    if (carrier != object.parent) object.SetParent(carrier, {.keepsPlace = !in.newActors.contains(&object)});
+}
+
+bool ReadKeywordOfSet(SceneReader& in, std::string_view word, actor& object) {
+    if (!SceneIO(kPoseIO)) return false;
+    const bool isAdrift = in.adrift.contains(&object);
+    if (word == "parent") {
+        ReadCarrier(in, object);
+    } else if (word == "name" && !in.newActors.contains(&object)) {
+        in.RestOfLine();
+    } else if (word == "channels" && isAdrift) {
+        in.SkipBlock();
+    } else if (word == "ikchannels" && isAdrift) {
+        ReadChannelsBlock(in, object);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+// ---- Their own settings ----
 
 constexpr std::pair<std::string_view, CameraModel> kModels[] = {
     {"tavex", CameraModel::Perspective}, {"real", CameraModel::Lens}, {"depth", CameraModel::Depth}};
@@ -35,7 +99,8 @@ void ReadDepthCamera(SceneReader& in, light& object) {
     const std::string name = in.ReadValueLine();
     actor* found = LookupNamed(in, "camera", name);
     if (!found) found = in.scene->FindActor(name);
-    const bool isOfAnother = SceneIO(kPoseIO) && found && found->parent != &object;  // the names are those of its scene
+    // The names of an entry are those of its scene.
+    const bool isOfAnother = SceneIO(kPoseIO | kAddedIO) && found && found->parent != &object;
     if (found && found->IsKindOf(kCameraType) && !isOfAnother) object.SetDepthCamera(static_cast<camera*>(found));
 }
 
@@ -53,8 +118,7 @@ void ReadCameraBlock(SceneReader& in, camera& object) {
     // One that was there before a library entry keeps the order of its transforms.
     const bool isPresent = SceneIO(kPoseIO) && !in.newActors.contains(&object);
     if (!isPresent) object.keyConvention = gSceneFileVersion < 3.8f ? 1 : 2;
-    if (gImportingScene) return in.SkipBlock();
-    ReadBlock(in, object, kCameraKeywords, ReadActorKeyword);
+    ReadBlock(in, object, ReadKeywordOfSet, kCameraKeywords, ReadActorKeyword);
     in.afterwards.push_back([eye = ObjectRef<camera>(&object)] {
         if (!eye) return;
         eye->target = PartToFollow(*eye, eye->parent);
@@ -63,9 +127,12 @@ void ReadCameraBlock(SceneReader& in, camera& object) {
 }
 
 void ReadLightBlock(SceneReader& in, light& object) {
-    if (gImportingScene) return in.SkipBlock();
-    ReadBlock(in, object, kLightKeywords, ReadActorKeyword);
+    ReadBlock(in, object, ReadKeywordOfSet, kLightKeywords, ReadActorKeyword);
     in.afterwards.push_back([lamp = ObjectRef<light>(&object)] {
+        if (lamp && SceneIO(kAddedIO) && !lamp->depthCamera) {
+            lamp->MakeDepthCamera();
+            lamp->SetLightType(lamp->lightType);
+        }
         // The shadow camera of a spot light needs a channel that a file by hand may lack.
         camera* view = lamp ? lamp->depthCamera.Get() : nullptr;
         if (view && lamp->lightType == kSpotLight && !view->FindChannelById(kCamAutoFocalId))
@@ -76,7 +143,9 @@ void ReadLightBlock(SceneReader& in, light& object) {
 void camera::Write(SceneWriter& out) {
     if (SceneIO(kMarkedIO) && !HasFlag(kActorMarked)) return;
     out("\ncamera ", Name{internalName}, "\n\t{\n");
+    WriteWhereItHangs(out, *this);
     WriteBody(out);
+    WriteFreeDials(out, *this);
     out("\t}\n");
 }
 
@@ -92,7 +161,9 @@ void light::Write(SceneWriter& out) {
     out("\nlight ", Name{internalName}, "\n\t{\n\t");
     WriteGeometrySource(out);
     out("\n\tlightType ", lightType, " \n");
+    WriteWhereItHangs(out, *this);
     WriteBody(out);
+    WriteFreeDials(out, *this);
     out("\tdepthMapSize ", depthMapSize, " \n");
     if (depthCamera) out("\tdepthCamera ", Name{depthCamera->internalName}, " \n");
     out("\tdoShadow ", doShadow, " \n\tlightOn ", lightOn, " \n\t}\n");
@@ -121,9 +192,10 @@ bool WriteLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& 
     const Restoring restored(gSceneIOFlags, mode);
 
     // What they point at stays in this scene: the entry keeps the direction.
-    SceneState present(scene);
+    const auto [first, last] = FramesToWrite(scene);
+    PassingChanges present(first, last);
     for (actor* object : scene.actors)
-        if (object->IsKindOf(kind)) ActorKeepAim(object);
+        if (object->IsKindOf(kind)) present.KeepAim(*object);
 
     SceneWriter out;
     BeginSceneText(out);
@@ -135,7 +207,6 @@ bool WriteLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& 
         if (scene.currentCamera) out("\tuseCamera ", Name{scene.currentCamera->internalName}, "\n");
         out("\t}\n");
     }
-    present.PutBack();
     return SaveLibraryItem(out, path);
 }
 

@@ -22,12 +22,19 @@ namespace {
 
 // ---- Zones ----
 
+// A sleeve of the library bends with the arm that it comes to.
+actor* ReadNeighbour(SceneReader& in) {
+    const std::string name = in.ReadValueLine();
+    actor* const found = LookupReadActor(in, name);
+    return found || !SceneIO(kAddedIO) ? found : CarrierInScene(*in.scene, name);
+}
+
 void ReadOtherActor(SceneReader& in, CZoneChannel& channel) {
-    if (actor* found = LookupReadActor(in, in.ReadValueLine())) channel.otherActor = found;
+    if (actor* found = ReadNeighbour(in)) channel.otherActor = found;
 }
 
 void ReadMatrixActor(SceneReader& in, CZoneChannel& channel) {
-    channel.matrixActor = LookupReadActor(in, in.ReadValueLine());
+    channel.matrixActor = ReadNeighbour(in);
 }
 
 std::optional<Vector3> ReadNamedVertex(SceneReader& in) {

@@ -7,6 +7,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -42,8 +43,15 @@ void UseCamera(CUniverse& scene, camera& view) {
     if (!SceneIO(kPoseIO)) scene.SelectActor(&view);
 }
 
+// A scene that is added leaves its cameras behind: it means those of the same names that were there before.
+camera* CameraNamed(const SceneReader& in, std::string_view name) {
+    if (!gImportingScene) return dynamic_cast<camera*>(LookupNamed(in, "camera", name));
+    actor* const present = in.scene->FindActor(name);
+    return in.newActors.contains(present) ? nullptr : dynamic_cast<camera*>(present);
+}
+
 camera* ReadCameraName(SceneReader& in) {
-    return static_cast<camera*>(LookupNamed(in, "camera", in.ReadValueLine()));
+    return CameraNamed(in, in.ReadValueLine());
 }
 
 template <ObjectRef<camera> CUniverse::*role>
@@ -123,7 +131,9 @@ constexpr auto kPlaces = KeywordTable<DocBlock>({
      }},
     {"pickActor",
      [](SceneReader& in, DocBlock& block) {
-         actor* picked = LookupReadActor(in, in.ReadValueLine());
+         const std::string name = in.ReadValueLine();
+         actor* picked = LookupReadActor(in, name);
+         if (gImportingScene && picked && !IsPlainActor(picked)) picked = CameraNamed(in, name);
          if (!picked) return;
          // A chosen camera that is off is not that of the view. The body of a figure is always off.
          const bool isCamera = picked->IsKindOf(kCameraType);

@@ -233,7 +233,6 @@ void FinishFigure(CUniverse& scene, figure& object) {
         MeasureBounds(object);
     } else {  // a block without parts, as poses have
         delete &object;
-        if (!scene.currentFigure) scene.SetCurrentFigure(scene.figures.GetFirst());
     }
     scene.RebuildActorMenu();
     scene.Notify(cmdActorsChanged);

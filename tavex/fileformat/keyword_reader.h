@@ -101,6 +101,7 @@ class SceneReader {
     std::unordered_map<std::string, Vector3> vertices;
     std::unordered_map<std::string, Matrix4> matrices;
     std::unordered_set<const actor*> newActors;  // made by this read: they take every channel of the file
+    std::unordered_set<const actor*> adrift;     // lights and cameras that hung on what this scene hasn't got
     int SourceNumber() const { return sources.back().number; }
     const std::string& FileName() const { return sources.front().name; }
 

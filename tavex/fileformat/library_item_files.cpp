@@ -11,14 +11,12 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/height_above_floor.h"
-#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
 #include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/passing_parents.h"
-#include "tavex/scene/universe/scene_state.h"
+#include "tavex/scene/universe/passing_changes.h"
 #include "tavex/scene/universe/universe.h"
 
 std::string LibraryPath(int16_t folderItem, std::string_view subFolder, std::string_view name) {
@@ -33,6 +31,12 @@ bool AskForFrameRange(CUniverse& scene) {
     gWriteFrameRange = {};
     if (scene.animController->FrameCount() < 2) return true;
     return scene.GetFrameRange(&gWriteFrameRange.first, &gWriteFrameRange.last) == 0;
+}
+
+FrameRange FramesToWrite(const CUniverse& scene) {
+    const int now = int(scene.animController->CurrentFrame());
+    if (SceneIO(kOneKeyIO)) return {now, now};
+    return SceneIO(kFrameRangeIO) ? gWriteFrameRange : FrameRange{0, scene.animController->LastFrame()};
 }
 
 void WriteClearKeys(SceneWriter& out) {
@@ -119,6 +123,10 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     }
 
     const Restoring restored(gSceneIOFlags, mode);
+    const auto [first, last] = FramesToWrite(*scene);
+    PassingChanges present(first, last);
+    for (actor* part : actors)
+        if (SceneIO(kAimsIO)) present.KeepAim(*part);
     SceneWriter out;
     if (mode & kSecondBlockIO)
         out(options.firstBlock ? *options.firstBlock : host::ReadWholeFile(ProgramFilePath(path)).value_or(""));
@@ -218,6 +226,9 @@ bool figure::WriteHandFile(const char* name, const char* subFolder, bool left) {
     actor* hand = HandOf(*this, left);
     if (!hand || !AskForFrameRange(*scene)) return false;
     const Restoring restored(gSceneIOFlags, kPoseKeys | kNoTranslationIO | (left ? uint32_t(kOtherHandIO) : 0));
+    const auto [first, last] = FramesToWrite(*scene);
+    PassingChanges present(first, last);
+    ForEachPartOfHand(*hand, [&](actor& part) { present.KeepAim(part); });
     SceneWriter out;
     BeginSceneText(out);
     WriteClearKeys(out);
@@ -238,20 +249,22 @@ bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
 
 // ---- Whole figures ----
 
-// A rider comes without the horse, and a foot without the pedal that it hangs on.
+// A rider comes without the horse, and a foot without the pedal that it hangs on. Eyes look where they do, but after
+// nothing that stays behind. Restored, it stands as it does now.
 bool figure::WriteFigureFile(const char* name, const char* subFolder) {
-    PassingParents parents;
+    const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
+    const auto [first, last] = FramesToWrite(*scene);
+    PassingChanges passing(first, last);
     for (actor* part : actors) {
         actor* const own = part == root ? scene->rootActor : root;
-        if (part->parent && part->parent->figure != this && part->parent != own) parents.Hang(*part, own);
+        if (part->parent && part->parent->figure != this && part->parent != own) passing.Hang(*part, own);
+        const actor* const target = part->pointAtChannel ? part->pointAtChannel->target.Get() : nullptr;
+        if (target && target->figure != this) passing.KeepAim(*part);
     }
-    const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
-    SceneState present(*scene);
-    std::ranges::for_each(actors, ActorRefreshFromKeys);  // restored, it stands as it does now
+    for (actor* part : actors) passing.StoreAsItStands(*part);
     SceneWriter out;
     BeginSceneText(out);
     WriteWholeFigure(*this, out);
-    present.PutBack();
     out("\tsetGeomHandlerOffset 0 0.3487 0\n");
     return SaveLibraryItem(out, LibraryPath(kFigureFolder, TextOf(subFolder), TextOf(name)));
 }

@@ -12,6 +12,7 @@
 bool SavePose(figure& person, const char* name, const char* library, PoseFileOptions options) {
     std::string firstBlock;
     options.firstBlock = &firstBlock;
+    options.extraBits |= kAimsIO;
     {
         const Restoring quiet(gBatchUpdate, true);
         const KeptKeys keys(person);  // turning chains into joint angles sets others
@@ -20,7 +21,7 @@ bool SavePose(figure& person, const char* name, const char* library, PoseFileOpt
     }
     person.scene->UpdateAndSolve();
     options.bakeIK = false;
-    options.extraBits = kSecondBlockIO;
+    options.extraBits |= kSecondBlockIO;
     return person.WritePoseFile(name, library, options);
 }
 

@@ -13,8 +13,10 @@
 #include "tavex/fileformat/whole_reading.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
+#include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/anim_controller.h"
-#include "tavex/scene/channels/channel.h"
+#include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
@@ -22,6 +24,7 @@
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -209,12 +212,49 @@ void HangUnderRoot(CUniverse& scene) {
     });
 }
 
+// While one of them moves, so does what hangs on another or points at it.
+void KeyMotion(actor& object, const actor& other) {
+    std::set<int> frames;
+    for (const actor* part : {static_cast<const actor*>(&object), &other})
+        for (; part; part = part->parent) ActorKeyFrames(part, frames);
+    if (frames.size() > 1) ActorKeyRange(&object, *frames.begin(), *frames.rbegin());
+}
+
+// The lights and cameras of a scene that is added stay behind. What hangs on them keeps its place, what points at them
+// its direction.
+void LeaveViews(const SceneReader& in) {
+    CUniverse& scene = *in.scene;
+    const Restoring whole(scene.isBeingRead, false);
+    const auto isLeft = [&](const actor* object) {
+        return object && !IsPlainActor(object) && in.newActors.contains(object);
+    };
+    std::vector<ObjectRef<actor>> views;
+    scene.ForEachActor([&](actor* object) {
+        if (isLeft(object)) {
+            views.emplace_back(object);
+            return;
+        }
+        actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
+        if (isLeft(target)) {
+            KeyMotion(*object, *target);
+            ActorKeepAim(object);
+            object->SetPointAtTarget(nullptr);
+        }
+        if (!isLeft(object->parent)) return;
+        const bool isLimb = object->figure && object->figure->root != object;
+        KeyMotion(*object, *object->parent);
+        object->SetParent(isLimb ? object->figure->root : scene.rootActor, {.keepsPlace = true});
+    });
+    for (const ObjectRef<actor>& view : views) delete view.Get();
+}
+
 }  // namespace
 
 int CUniverse::Read(SceneReader& in) {
     const Restoring batch(gBatchUpdate, true);
     const Restoring reading(isBeingRead, true);
     const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
+    const ObjectRef<figure> figureBefore(currentFigure.Get());
     gAskForMissingImages = true;
     const bool isScene = in.StartsWithBlock();
     if (!SceneIO(kMergeIO)) gSceneFileVersion = kVersionOfOldScenes;  // which don't tell it
@@ -237,10 +277,13 @@ int CUniverse::Read(SceneReader& in) {
     HangUnderRoot(*this);
     if (!SceneIO(kMergeIO)) animController->DropKeysBehindEnd();
     for (const auto& task : in.afterwards) task();
+    // The current one was a block without parts.
+    if (!currentFigure && !in.figures.empty()) SetCurrentFigure(figureBefore ? figureBefore : figures.GetFirst());
     for (figure* object : figures) RenameFigureActors(*object);
     ForEachActor([](actor* object) { object->SetQuaternionRotation(gQuatInterpolation); });
     gGeometryCache.PurgeUnused();
     animController->InvalidateAllSplines();
+    if (gImportingScene) LeaveViews(in);
     MakeActorNamesUnique();
     Notify(cmdActorsChanged);
     ShowWarningList("Not all of the file could be used.", in.notes);

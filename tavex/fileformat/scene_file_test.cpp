@@ -223,6 +223,20 @@ TEST(SceneFile, IsImportedIntoAnother) {
     // UNIVERSE, the lamp and the cameras are there already; the second box gets a name of its own.
     EXPECT_EQ(loaded.scene.CountAllActors(), 2 * actors - 4);
     EXPECT_TRUE(loaded.scene.FindActor("box 1"));
+
+    const ObjectRef<camera> view(loaded.scene.currentCamera);
+    ASSERT_TRUE(view);
+    loaded.Read("{\ncamera other\n{\n}\ndoc\n{\naddCamera other\nuseCamera other\nmainCamera other\n}\n}\n");
+    EXPECT_EQ(loaded.scene.currentCamera, view) << "the camera that it names has gone again";
+}
+
+TEST(SceneFile, FiguresWithoutPartsLeaveTheChosenOne) {
+    LoadedScene loaded(RichScene());
+    figure* const chosen = loaded.scene.figures.GetAt(2);
+    loaded.scene.SetCurrentFigure(chosen);
+    loaded.Read("{\nfigure\n{\n}\nfigure\n{\n}\n}\n");
+    EXPECT_EQ(loaded.scene.figures.GetCount(), 2);
+    EXPECT_EQ(loaded.scene.currentFigure, chosen);
 }
 
 }  // namespace

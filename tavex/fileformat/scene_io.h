@@ -37,6 +37,8 @@ enum SceneIOFlag : uint32_t {
     kMakeDeformersIO = 0x1000000,   // reading: props of all kinds and deformers are made anew
     kMovedMorphsIO = 0x2000000,     // writing: of the morph targets only those that were moved
     kByLegsIO = 0x4000000,          // reading poses: the trunk moves by the length of the figure's own legs
+    kAddedIO = 0x8000000,           // reading: an entry comes into the scene, with lights and cameras of its own
+    kAimsIO = 0x10000000,           // writing poses: parts that point at something keep that direction
 
     kNewObjectsIO = 0x20,
     kNormalIO = kNewObjectsIO | kMergeIO,

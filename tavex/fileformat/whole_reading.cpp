@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/enough_memory.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/figure.h"
@@ -39,6 +40,20 @@ Newcomers::Newcomers(CUniverse& scene) : before(std::make_unique<Present>(scene)
 
 Newcomers::~Newcomers() = default;
 
+// A figure is seen by its body, whatever that wears.
+bool Newcomers::LackTheirShape() const {
+    const bool haveBody = before->scene.figures.GetCount() > int(before->figures.size());
+    bool isAnySeen = false, isAnyMissing = false;
+    before->scene.ForEachActor([&](const actor* object) {
+        const bool counts =
+            haveBody ? object->typeCode == kBodyPartType : object->IsKindOf(kAnyProp) && !IsDeformerPart(*object);
+        if (!counts || before->actors.contains(object)) return;
+        isAnySeen |= object->geometry != nullptr;
+        isAnyMissing |= !object->geometry && object->geometrySourceKind != kNoGeometrySource;
+    });
+    return isAnyMissing && !isAnySeen;
+}
+
 void Newcomers::SendAway() {
     CUniverse& scene = before->scene;
     const Restoring quiet(gBatchUpdate, true);
@@ -54,10 +69,6 @@ void Newcomers::SendAway() {
     scene.currentCamera = before->currentCamera;
     scene.SetCurrentFigure(before->currentFigure, Tools::Stay);
     scene.SelectActor(before->currentActor, Tools::Stay);
-}
-
-bool LacksItsShape(const actor& object) {
-    return !object.geometry && object.geometrySourceKind != kNoGeometrySource;
 }
 
 bool ReadWhollyOrNot(CUniverse& scene, const std::string& path, const std::function<void()>& read) {

@@ -200,12 +200,15 @@ class Library {
         const std::pair<const char*, const char*> dials[] = {
             {"focal", "focal"},  {"scale", "scale"},       {"rotateX", "pitch"},     {"rotateY", "yaw"},
             {"rotateZ", "roll"}, {"translateX", "dollyX"}, {"translateY", "dollyY"}, {"translateZ", "dollyZ"}};
-        std::string text = kStart + "camera MAIN_CAMERA\n\t{\n\tchannels\n\t\t{\n";
+        std::string text = kStart + "camera MAIN_CAMERA\n\t{\n\tparent UNIVERSE\n\tchannels\n\t\t{\n";
         const double scale = CameraScale(n[0], n[1]);
         for (size_t i = 0; i < n.size(); ++i) {
             const bool isPlace = i >= 5;  // which counts in the camera's scale
             text += Key(dials[i].first, dials[i].second, i == 1 ? scale : isPlace ? n[i] / scale : n[i]);
         }
+        // One that has hung on something has its size in these.
+        for (const auto& [type, dial] : {std::pair{"scaleX", "xScale"}, {"scaleY", "yScale"}, {"scaleZ", "zScale"}})
+            text += Key(type, dial, 1);
         text += "\t\t}\n\t}\ndoc\n\t{\n\tuseCamera MAIN_CAMERA\n\t}\n}\n";
         items.push_back({"camera/" + name + ".cm2", text});
     }

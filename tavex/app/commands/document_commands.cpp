@@ -5,12 +5,13 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/support/command_numbers.h"
 
 std::optional<DocumentCommand> CommandRow::Given(const TUIDoc& document) const {
     if (needs & Still && document.animController->IsPlaying()) return {};
     DocumentCommand command{*this, {}};
     const Whom whom = needs & ForBoth ? Whom::Both : needs & ForWearer ? Whom::Wearer : Whom::Chosen;
-    if (needs & ~Still) command.whom = ForWhom(document, whom);
+    if (needs & ~(Still | OnlyShows)) command.whom = ForWhom(document, whom);
     if (needs & Figure && !command.whom.Figure()) return {};
     if (needs & Actor && !command.whom.Element()) return {};
     if (isOffered && !isOffered(document, command)) return {};
@@ -35,13 +36,6 @@ const CommandRow* FindDocumentCommand(int32_t number) {
     return nullptr;
 }
 
-// How the scene is shown and what pictures are made of it is no change that Undo would have to know.
-static bool OnlyShows(const CommandRow& row) {
-    return std::ranges::any_of(std::array{kViewCommands, kRenderCommands}, [&](const auto& commands) {
-        return std::ranges::any_of(commands, [&](const CommandRow& each) { return &each == &row; });
-    });
-}
-
 void FinishChange(TUIDoc& document) {
     document.DoCommand(cmdEvaluateRedraw);
     document.DoCommand(cmdSceneChanged);
@@ -55,7 +49,7 @@ void TUIDoc::DoCommand(int32_t number, intptr_t extra) {
     if (const CommandRow* row = FindDocumentCommand(number)) {
         const std::optional<DocumentCommand> command = row->Given(*this);
         if (!command) return;
-        if (!OnlyShows(*row)) return row->run(*this, *command);
+        if (!(row->needs & CommandRow::OnlyShows)) return row->run(*this, *command);
         const Restoring unchanged(gHasUnknownChange, gHasUnknownChange);
         return row->run(*this, *command);
     }

@@ -11,7 +11,6 @@
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
-#include "tavex/ui/support/command_numbers.h"
 
 struct DocumentCommand;
 
@@ -24,6 +23,8 @@ struct CommandRow {
         // With clothes chosen it is for these as they stand, unless the row says otherwise.
         ForWearer = 8,  // it poses or places
         ForBoth = 16,   // it is about poses and sizes
+        // How the scene is shown and what pictures are made of it is no change that Undo would have to know.
+        OnlyShows = 32,
     };
     using Question = bool (*)(const TUIDoc& document, const DocumentCommand& command);
 

@@ -10,6 +10,7 @@
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/channels/channel_kinds.h"
@@ -159,7 +160,6 @@ void SetUpAnimation(TUIDoc& document, const DocumentCommand&) {
     CAnimSetup dialog;
     dialog.Init(&document);
     if (dialog.RunModal() == cmdCancel || !dialog.IsChanged()) return;
-    document.ForgetUndo();
     FinishChange(document);
 }
 
@@ -198,7 +198,6 @@ void AddProp(TUIDoc& document, const DocumentCommand& command) {
 
 // What was made is chosen, so that it can be placed at once.
 void ShowNewObject(TUIDoc& document, actor* made) {
-    document.ForgetUndo();
     document.RebuildActorMenu();
     if (made) document.SelectActor(made);
     FinishChange(document);
@@ -300,7 +299,7 @@ void LoadMorph(TUIDoc& document, const DocumentCommand&) {
     CAddTargetDlog dialog;
     dialog.Init(&document);
     if (dialog.RunModal() != cmdOK) return;
-    document.ForgetUndo();
+    document.ForgetUndo();  // properties may have begun a step
     document.DoCommand(cmdShowParameters);
     FinishChange(document);
 }
@@ -338,7 +337,6 @@ void PointAt(TUIDoc& document, const DocumentCommand& command) {
     if (dialog.RunModal() == cmdCancel) return;
     const actor* const before = pointer->pointAtChannel ? pointer->pointAtChannel->target.Get() : nullptr;
     if (dialog.ChosenActor() == before) return;
-    document.ForgetUndo();
     dialog.ChosenActor() ? pointer->SetPointAtTarget(dialog.ChosenActor()) : ActorStopPointing(pointer);
     document.SelectActor(pointer);  // which has the dial for it
     document.DoCommand(cmdShowParameters);
@@ -364,7 +362,6 @@ void CreateMorph(TUIDoc& document, const DocumentCommand& command) {
     actor& object = *command.whom.Element();
     std::string name = FreeChannelName(object, GetIndexedString(kPromptTexts, kProposed));
     if (!AskForName(&document, GetIndexedString(kPromptTexts, kPrompt), name)) return;
-    document.ForgetUndo();
     object.CreateMorphFromDeformers(name.c_str());
     document.DoCommand(cmdShowParameters);
     document.DoCommand(cmdSceneChanged);
@@ -378,7 +375,6 @@ bool IsDeformed(const TUIDoc&, const DocumentCommand& command) {
 // The polygons of the selected group get texture coordinates that fit the view.
 void ProjectTexture(TUIDoc& document, const DocumentCommand& command) {
     if (!document.currentCamera) return;
-    document.ForgetUndo();
     if (command.whom.Element()->ProjectTextureFromCamera(document.currentCamera, document.group.name) != 0) return;
     document.DoCommand(cmdSceneChanged);
     document.DoCommand(cmdRedraw);
@@ -522,12 +518,22 @@ void TUIDoc::LoadBuiltinFigure(int32_t number) {
 }
 
 void AddFigureFile(TUIDoc& document, const std::string& path, const std::string& name) {
-    document.ForgetUndo();
+    document.BeginUndoStep();
     document.DoCommand(cmdWatchCursor);
     const int countBefore = document.figures.GetCount();
+    Newcomers newcomers(document);
     {
         const Restoring quiet(gBatchUpdate, true);
         document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
+    }
+    if (newcomers.LackTheirShape()) {
+        newcomers.SendAway();
+        document.TakeBackUndoStep();
+        return document.DoCommand(cmdArrowCursor);
+    }
+    document.ForgetUndo();
+    {
+        const Restoring quiet(gBatchUpdate, true);
         figure* const made = document.currentFigure;
         const bool isAdded = made && document.figures.GetCount() > countBefore;
         if (isAdded) {

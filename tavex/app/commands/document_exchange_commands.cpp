@@ -24,6 +24,7 @@
 #include "tavex/ui/animation/stoppable_change.h"
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
 

@@ -125,7 +125,7 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         document.UpdateFigure(&person);
         for (inkyChain* chain : switchedOff) person.BakeChainFromOff(chain, false);
         handsAndFeet.GoWithLimbs();
-        FigureRestOn(&person, groundAtRest);
+        FigureRaiseAtRest(&person, groundAtRest - FigureLowestPointAtRest(&person));
         FigureRaise(&person, ground - person.LowestPoint());
         document.UpdateFigure(&person);
         FigureRotationTrack(&person);
@@ -202,7 +202,6 @@ void Conform(TUIDoc& document, const DocumentCommand& command) {
     dialog.Init(&document, garment);
     if (dialog.RunModal() == cmdCancel) return;
     if (!dialog.ChosenFigure() && !(garment.flags & kFigureConforming)) return;
-    document.ForgetUndo();
     garment.ConformTo(dialog.ChosenFigure());
 
     // What comes next is meant for the wearer.
@@ -226,7 +225,6 @@ void CreateFullBodyMorph(TUIDoc& document, const DocumentCommand& command) {
     std::string name = GetIndexedString(kPromptTexts, kProposed);
     if (body) name = FreeChannelName(*body, name);
     if (!AskForName(&document, GetIndexedString(kPromptTexts, kPrompt), name)) return;
-    document.ForgetUndo();
     document.CreateMorphDial(name);
     document.DoCommand(cmdShowParameters);
     document.DoCommand(cmdSceneChanged);

@@ -6,6 +6,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/ik_chains.h"
+#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 namespace {

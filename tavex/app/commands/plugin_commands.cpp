@@ -21,7 +21,9 @@
 #include "tavex/ui/dialogs/chooser_dialogs.h"
 #include "tavex/ui/dialogs/export_dialogs.h"
 #include "tavex/ui/dialogs/import_options_dialog.h"
+#include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/centred_alerts.h"
+#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 namespace {
@@ -60,7 +62,6 @@ void Import(TUIDoc& document, PlugInRecord& format) {
     const int before = document.actors.GetCount();
     RunImportPlugIn(format);
     if (document.actors.GetCount() == before) return;
-    document.ForgetUndo();
     FinishChange(document);
 }
 
@@ -96,7 +97,7 @@ bool ChooseObjects(TUIDoc& document, ExportFrames& frames) {
     return true;
 }
 
-// The last frame that was written stays the current one.
+// The last frame that was written stays the current one. Nothing else changes.
 void Export(TUIDoc& document, PlugInRecord& format) {
     CAnimController& time = *document.animController;
     ExportFrames frames;
@@ -107,16 +108,24 @@ void Export(TUIDoc& document, PlugInRecord& format) {
     }
     if (!ChooseObjects(document, frames)) return;
 
-    document.ForgetUndo();
-    SetExportFrameRange(frames);
-    SetExportMode(ExportMode::None);
-    for (int frame = frames.first; frame <= frames.last && GetExportMode() != ExportMode::Scene; ++frame) {
-        time.SetCurrentFrame(float(frame), false, false);
-        document.UpdateAndSolve();
-        SetExportFirstFrame(frame == frames.first);
-        if (RunExportPlugIn(format, frame, frames.first, frames.last)) break;
+    const float before = time.CurrentFrame();
+    float last = before;
+    {
+        const PosedInPassing unchanged(document);
+        SetExportFrameRange(frames);
+        SetExportMode(ExportMode::None);
+        for (int frame = frames.first; frame <= frames.last && GetExportMode() != ExportMode::Scene; ++frame) {
+            time.SetCurrentFrame(float(frame), false, false);
+            document.UpdateAndSolve();
+            SetExportFirstFrame(frame == frames.first);
+            if (RunExportPlugIn(format, frame, frames.first, frames.last)) break;
+            last = float(frame);
+        }
+        time.SetCurrentFrame(last, false, false);
+        document.DoCommand(cmdEvaluateRedraw);
     }
-    FinishChange(document);
+    if (gModes) gModes->RefreshDialValues();
+    document.dirty = document.dirty || last != before;
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include "tavex/scene/actor/place_under.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 #include "tavex/ui/library/library_items.h"
 
 namespace {
@@ -93,11 +95,12 @@ class Carriers : public OpenProgram {
     std::vector<Vector3> Posed() {
         return After([this] { ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"}); });
     }
-    void ChangeFigure() {
-        host::HostScript(
-            "wait\npress \"Hair and other props of the figure\"\nkey return\n"
-            "wait\npress \"Keep the proportions of the present figure\"\nkey return");
-        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+    void ChangeFigure(const char* entry = "Standard Figure", bool keepsProportions = true) {
+        host::HostScript(keepsProportions
+                             ? "wait\npress \"Hair and other props of the figure\"\nkey return\n"
+                               "wait\npress \"Keep the proportions of the present figure\"\nkey return"
+                             : "wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+        ApplyLibraryEntry(*document, {LibraryKind::Figure, "People", entry});
         person = document->currentFigure;
     }
     void SaveAndOpen() {
@@ -190,15 +193,35 @@ TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
         held->SetForGood(side, 10);
         held->MoveInWorld(place - joint());
         ASSERT_FALSE(held->isRigid || IsStretched(held->displayMatrix));
-        const std::vector<Vector3> skin = Skin();
+        actor* const box = document->AddBuiltinProp(cmdCreateBox);
+        actor* const views[] = {document->lights.GetFirst(), document->mainCamera.Get()};
+        box->SetForGood(kRotateYId, 25);
+        for (actor* object : {box, views[0], views[1]}) document->ChangeParent(*object, held, false);
+        const auto carried = [&] {
+            std::vector<Vector3> places;
+            for (const Vector3& corner : {Vector3{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
+                places.push_back(MatrixTransformPoint(corner, box->displayMatrix));
+            for (const actor* view : views) {
+                const Matrix4& place = view->displayMatrix;
+                places.push_back(place.Translation() + Normalized(MatrixTransformDirection({0, 0, 1}, place)));
+            }
+            places.push_back(document->mainCamera->EyePoint());
+            return places;
+        };
+        const std::vector<Vector3> skin = Skin(), others = carried();
         const auto expectSame = [&](const char* step) {
             EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << name << ", " << step;
+            EXPECT_LT(Farthest(carried(), others), kMillimetre) << "carried by " << name << ", " << step;
         };
         if (inkyChain* const leg = held->goalOfChain) {
             Switch(leg);
             expectSame("off");
             Switch(leg);
             expectSame("on again");
+            Do(cmdRestoreFigure);
+            document->UpdateAndSolve();
+            const std::vector<Vector3> now = carried();
+            EXPECT_NEAR(Length(now[2] - now[0]), Length(others[2] - others[0]), kMillimetre) << "restored";
         } else {
             ChangeFigure();
             expectSame("another one");
@@ -352,6 +375,57 @@ TEST_F(Carriers, WhoRidesOnATurningBoardKeepsHisShapeAtEachFrame) {
     EXPECT_LT(Length(MatrixGetScale(person->root->GetWorldMatrix()) - Vector3{1, 1, 1}), 1e-3f);
 }
 
+TEST_F(Carriers, WhoSitsInABasketIsAsLargeWhereverItIsCarried) {
+    actor* const basket = document->AddBuiltinProp(cmdCreateBox);
+    document->ChangeParent(*basket, person->PartNamed("lHand"), false);
+    AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+    const actor& rider = *document->currentFigure->root;
+    document->ChangeParent(*document->currentFigure->root, basket, false);
+    document->SetCurrentFigure(person);
+    document->SelectActor(person->PartNamed("chest"));
+    const auto expectSame = [&](const char* command) {
+        document->UpdateAndSolve();
+        EXPECT_LT(Length(MatrixGetScale(rider.GetWorldMatrix()) - Vector3{1, 1, 1}), 1e-3f) << command;
+    };
+    expectSame("hung there");
+    document->ChangeParent(*person->root, Make(kCarriers[0]), false);
+    expectSame("on a prop");
+    Do(cmdRestoreFigure);
+    expectSame("restored");
+    ChangeFigure();
+    expectSame("on another one");
+    Do(cmdHeight8);
+    expectSame("as tall as before");
+}
+
+// As in a cartoon: the hand keeps its shape, also when its arm takes it over and gives it back.
+TEST_F(Carriers, AHandOnWhoGetsFlatStaysAsItIsAtEachFrame) {
+    constexpr int kLast = 20;
+    document->animController->SetFrameCount(kLast + 1, false, false);
+    for (const bool isProp : {true, false}) {
+        actor* const holder = Make(isProp ? Carrier{} : kCarriers[4]);
+        actor* const resized = isProp ? holder : holder->figure->root.Get();
+        actor* const hand = person->PartNamed("lHand");
+        if (!hand->goalOfChain->IsOn()) Switch(hand->goalOfChain);
+        resized->FindChannelById(kScaleYId)->SetValueAtFrame(0.3f, kLast);
+        document->ChangeParent(*hand, holder, false);
+        const auto skinAt = [&](int frame) {
+            document->animController->SetCurrentFrame(float(frame), false, false);
+            return Skin();
+        };
+        const std::vector<Vector3> first = skinAt(0), last = skinAt(kLast);
+        for (const int frame : {0, kLast}) {
+            for (const char* state : {"off", "on"}) {
+                skinAt(frame);
+                Switch(hand->goalOfChain);
+                EXPECT_LT(Farthest(skinAt(0), first), kMillimetre) << isProp << state << frame;
+                EXPECT_LT(Farthest(skinAt(kLast), last), kMillimetre) << isProp << state << frame;
+            }
+        }
+        document->ChangeParent(*hand, person->root, false);
+    }
+}
+
 // Whatever gave the values to restore to, and whatever other dials add to them.
 TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKept) {
     const std::pair<const char*, std::function<void()>> kFigures[] = {
@@ -411,6 +485,41 @@ TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKept) {
     }
 }
 
+// His place counts from the centre about which he was turned.
+TEST_F(Carriers, WhoWasKeptTurnedIsRestoredOnHisFeetAlsoOnASmallProp) {
+    const std::vector<Vector3> skin = Skin();
+    actor* const prop = document->AddBuiltinProp(cmdCreateBox);
+    prop->SetForGood(kScaleId, 0.5f);
+    document->ChangeParent(*person->root, prop, false);
+    document->SelectActor(person->root);
+    Do(cmdRestoreFigure);
+    EXPECT_LT(Farthest(Skin(), skin), kMillimetre);
+}
+
+TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
+    constexpr float kByInverseKinematics = 10 * kMillimetre;
+    const std::pair<const char*, std::function<void()>> kPoses[] = {
+        {"bent knees", [&] { SetValue("hip", kTranslateYId, -0.08f); }},
+        {"hands on hips",
+         [&] {
+             ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+         }},
+    };
+    for (const auto& [name, pose] : kPoses) {
+        TearDown();
+        SetUp();
+        pose();
+        Do(cmdFigureFromKeys);
+        const std::vector<Vector3> skin = Skin();
+        for (const char* const times : {"once", "twice"}) {
+            for (const char* end : {"lFoot", "rFoot", "lHand", "rHand"}) Switch(person->PartNamed(end)->goalOfChain);
+            SetValue("hip", kTranslateYId, 0.02f);
+            Do(cmdRestoreFigure);
+            EXPECT_LT(Farthest(Skin(), skin), kByInverseKinematics) << name << ", switched " << times;
+        }
+    }
+}
+
 // Between frames he turns about another centre than that from which the place counts that he returns to.
 TEST_F(Carriers, WhoTurnsIsRestoredOnTheGroundAtALaterFrame) {
     const float ground = person->LowestPoint();
@@ -429,6 +538,11 @@ TEST_F(Carriers, AnotherFigureWithTheSameProportionsIsRestoredToThem) {
     const std::vector<Vector3> skin = Skin();
     Do(cmdHeight5);
     EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "it has grown";
+
+    ASSERT_TRUE(person->WriteFigureFile("Child.cr2", "People"));
+    Do(cmdHeight8);
+    ChangeFigure("Child", false);
+    EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "it stands on its toes";
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/fileformat/whole_reading.h"
 #include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
@@ -243,12 +244,13 @@ actor* TUIDoc::AddBuiltinProp(int kind) {
     const auto* file = std::ranges::find(kProps, kind, [](const auto& prop) { return prop.command; });
     if (file == std::end(kProps) || !CheckFreeMemory(kMemoryNeeded)) return nullptr;
 
-    ForgetUndo();
+    BeginUndoStep();
     const int countBefore = actors.GetCount();
-    if (ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), {.flags = kNewObjectsIO, .warns = true}) !=
-            0 ||
-        actors.GetCount() == countBefore)
-        return nullptr;
+    Newcomers newcomers(*this);
+    ReadFile(GetIndexedString(kBuiltInFileTexts, file->file).c_str(), {.flags = kNewObjectsIO, .warns = true});
+    if (newcomers.LackTheirShape()) newcomers.SendAway();
+    if (actors.GetCount() == countBefore) return TakeBackUndoStep(), nullptr;
+    ForgetUndo();
     actor* made = actors.GetFirst();
     GiveNumberedName(*made);
     made->SetFlag(kActorCustomMaterial, true);

@@ -14,6 +14,7 @@
 #include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/other_side.h"
+#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 

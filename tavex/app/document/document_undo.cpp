@@ -5,7 +5,6 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/ui/modes/mode_palette.h"
-#include "tavex/ui/support/command_numbers.h"
 
 bool gHasUnknownChange = false;
 

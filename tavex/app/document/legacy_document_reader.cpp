@@ -13,6 +13,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 

@@ -183,39 +183,39 @@ bool ShowsSketch(const TUIDoc& document, const DocumentCommand& command) {
 using enum CommandRow::Needs;
 
 constexpr CommandRow kCommands[] = {
-    {cmdRender, Still,
+    {cmdRender, Still | OnlyShows,
      [](TUIDoc& document, auto& command) {
          document.lastRenderCommand = command.number;
          Render(document);
      }},
-    {cmdRenderBest, Still, RenderWithPreset, kWithSmoothEdges | kWithMaps},
-    {cmdRenderTextured, Still, RenderWithPreset, kWithMaps},
-    {cmdRenderAntialiased, Still, RenderWithPreset, kWithSmoothEdges},
-    {cmdRenderPlain, Still, RenderWithPreset, kPlain},
-    {cmdRenderOptions, Still, AskRenderOptions},
-    {cmdLastRender, Still,
+    {cmdRenderBest, Still | OnlyShows, RenderWithPreset, kWithSmoothEdges | kWithMaps},
+    {cmdRenderTextured, Still | OnlyShows, RenderWithPreset, kWithMaps},
+    {cmdRenderAntialiased, Still | OnlyShows, RenderWithPreset, kWithSmoothEdges},
+    {cmdRenderPlain, Still | OnlyShows, RenderWithPreset, kPlain},
+    {cmdRenderOptions, Still | OnlyShows, AskRenderOptions},
+    {cmdLastRender, Still | OnlyShows,
      [](TUIDoc& document, auto& command) {
          document.lastRenderCommand = command.number;
          AskRenderOptions(document, command);
      }},
-    {cmdOutputSize, Still, AskOutputSize},
-    {cmdAddFootage, Still, [](TUIDoc& document, auto&) { ChooseFootage(document); }},
-    {cmdMakeMovie, Still, [](TUIDoc& document, auto&) { AskAndMakeMovie(document); }},
-    {cmdPlayMovie, Still, [](TUIDoc&, auto&) { TUIAnimController::PlayMovieFile(); }},
-    {cmdSketchRender, Still,
+    {cmdOutputSize, Still | OnlyShows, AskOutputSize},
+    {cmdAddFootage, Still | OnlyShows, [](TUIDoc& document, auto&) { ChooseFootage(document); }},
+    {cmdMakeMovie, Still | OnlyShows, [](TUIDoc& document, auto&) { AskAndMakeMovie(document); }},
+    {cmdPlayMovie, Still | OnlyShows, [](TUIDoc&, auto&) { TUIAnimController::PlayMovieFile(); }},
+    {cmdSketchRender, Still | OnlyShows,
      [](TUIDoc& document, auto& command) {
          document.lastRenderCommand = command.number;
          document.SketchRender(true);
      },
      0, ShowsSketch},
-    {cmdSketchDesigner, Still, [](TUIDoc& document, auto&) { document.SketchRender(false); }},
-    {cmdAntialiasView, Still, AntialiasView, 0,
+    {cmdSketchDesigner, Still | OnlyShows, [](TUIDoc& document, auto&) { document.SketchRender(false); }},
+    {cmdAntialiasView, Still | OnlyShows, AntialiasView, 0,
      [](const TUIDoc& document, auto&) { return document.renderShown && document.antialiasedShown; },
      [](const TUIDoc& document, auto&) { return document.CanAntialiasView(); }},
-    {cmdSaveImage, Still, SaveViewAsImage},
-    {cmdSaveImage2, Still, SaveViewAsImage},
-    {cmdSaveImage3, Still, SaveViewAsImage},
-    {cmdSaveImage4, Still, SaveViewAsImage},
+    {cmdSaveImage, Still | OnlyShows, SaveViewAsImage},
+    {cmdSaveImage2, Still | OnlyShows, SaveViewAsImage},
+    {cmdSaveImage3, Still | OnlyShows, SaveViewAsImage},
+    {cmdSaveImage4, Still | OnlyShows, SaveViewAsImage},
 };
 
 float AspectOf(const Rect& rect) {
@@ -272,11 +272,9 @@ void DrawFinalImage(TUIDoc& document) {
     document.EndViewDrawing();
 }
 
-void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
-    if (style == PictureStyle::Sketch) {
-        gRenderIncomplete = !DrawSketch(document, buffer);
-        return;
-    }
+bool DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
+    if (style == PictureStyle::Sketch) return DrawSketch(document, buffer);
+    gRenderIncomplete = false;  // nobody may have asked after the picture before
     const Restoring size(document.pictureSize, PictureSize{buffer.Width(), buffer.Height(), !gBandedPicture});
     const Restoring output(gOffscreenOutput, true);
     const Restoring movie(gMakingMovie, true);
@@ -288,6 +286,7 @@ void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
                           gInterfaceManager->RenderAntialiasedView(kSmoothLevel, buffer);
     if (!isSmooth) RedrawAll(document);
     buffer.EndDrawing();
+    return !gRenderIncomplete;
 }
 
 CGWorldBuffer& PictureOfView(TUIDoc& document, CGWorldBuffer& own) {

@@ -9,7 +9,7 @@ void DrawFinalImage(TUIDoc& document);
 
 // The scene as it stands, as large as the buffer, which needs a render context: a frame of a movie, a page.
 enum class PictureStyle { AsDisplayed, SmoothEdges, FullRender, Sketch };
-void DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style);
+bool DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style);  // false: cancelled, or no memory
 
 // What the view shows, for others to keep: without the marks of the pointer and of what is selected. Only a finished
 // image is as it is; anything else is drawn once more, into the given buffer.

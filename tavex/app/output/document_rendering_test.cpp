@@ -19,7 +19,8 @@ TEST_F(Rendering, PicturesAndMoviesShowNoHelpers) {
     const auto picture = [&] {
         CGWorldBuffer buffer;
         EXPECT_TRUE(buffer.Create(320, 240, CGWorldBuffer::kWithRenderContext));
-        DrawPicture(*document, buffer, PictureStyle::AsDisplayed);
+        gRenderIncomplete = true;  // the picture before found no memory
+        EXPECT_TRUE(DrawPicture(*document, buffer, PictureStyle::AsDisplayed));
         return pixelsOf(buffer);
     };
     const auto preview = [&] {

@@ -23,7 +23,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/dialogs/movie_settings_dialog.h"
 #include "tavex/ui/panes/status_bar.h"
-#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 
@@ -105,10 +104,9 @@ MadeFrames MakeFrames(TUIDoc& document, int16_t progressText, const FrameTaker& 
             status.SetPart(float(made.count) / float(frames.size()), float(made.count + 1) / float(frames.size()));
             status.SetProgress(0);
             controller.SetCurrentFrame(frame, false, true);
-            DrawPicture(document, buffer, StyleOfMovie(movie));
-            const bool isIncomplete = std::exchange(gRenderIncomplete, false);
+            const bool isWhole = DrawPicture(document, buffer, StyleOfMovie(movie));
             if (status.UserCancelled()) return made;
-            if (isIncomplete) return endBy(host::ERROR_NOT_ENOUGH_MEMORY);
+            if (!isWhole) return endBy(host::ERROR_NOT_ENOUGH_MEMORY);
             if (!take(buffer, int(frame))) return endBy(host::GetLastError());
             ++made.count;
         }

@@ -11,7 +11,6 @@
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/walk/walk_designer_window.h"
 
 int TUIAppListener::Notify(CUniverse* scene, int code) {

@@ -27,7 +27,6 @@
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/centred_alerts.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/view_dialog.h"
 
 TUIApp* gTavex = nullptr;

@@ -20,7 +20,6 @@
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/panes/sketch_pane.h"
-#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 

@@ -81,6 +81,7 @@ struct OpenProgram : testing::Test, AlertHook {
         SetAlertHook(this);
         gServices.showAlert = [this](const std::string&, int32_t) { return ++questions, answer; };
         gShowLights = false;  // what the test before has chosen
+        FlushEvents(everyEvent, 0);
         gTavex->CreateDocument();
         document = gTavex->document;
         ASSERT_TRUE(document);

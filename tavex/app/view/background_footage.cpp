@@ -17,7 +17,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/movie_size.h"
 #include "tavex/ui/panes/document_window.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"
 

@@ -13,7 +13,6 @@
 #include "tavex/scene/movie_size.h"
 #include "tavex/ui/panes/document_window.h"
 #include "tavex/ui/support/centred_alerts.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 Rect gProductionFrame;

@@ -22,7 +22,6 @@
 #include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/panes/color_picker.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 namespace {

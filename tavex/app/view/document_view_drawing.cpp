@@ -20,7 +20,6 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
-#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 

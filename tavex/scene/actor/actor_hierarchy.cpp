@@ -36,6 +36,29 @@ bool StaysWhereItBelongs(const actor& object) {
     return isScenes || (object.figure && !object.IsKindOf(kAnyProp));
 }
 
+void Link(actor& object, actor* newParent) {
+    actor* const parent = object.parent;
+    if (parent == newParent && (!parent || parent->children.Contains(&object))) return;
+    if (parent) parent->children.Remove(&object);
+    object.parent = newParent;
+    if (newParent) newParent->children.Append(&object);
+}
+
+// What a limb holds, or who, with its carrier. Cameras that follow a part go by its joint alone.
+struct Held {
+    actor* object;
+    actor* carrier;
+};
+void AddHeld(actor& limb, std::vector<Held>& all) {
+    for (actor* child : limb.children) {
+        const auto* const view = dynamic_cast<camera*>(child);
+        if (FollowsSizeOfHolder(*child) || (IsFigureBodyPart(child) && !IsHeldFromOutside(*child)))
+            AddHeld(*child, all);
+        else if (!view || !view->target)
+            all.push_back({child, &limb});
+    }
+}
+
 }  // namespace
 
 void actor::SetDisplayName(std::string_view text, bool warn) {
@@ -71,6 +94,13 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
     const bool isLimb = change.keepsPlace && typeCode == kBodyPartType;
     const Vector3 sizeOfOldHolder = isLimb ? SizeOfHolder(*this) : Vector3{1, 1, 1};
     const bool isRigidThere = IsRigidOn(newParent);
+    // In scenes of older versions a board stretches what the foot on it holds, whose dials make up for that.
+    std::vector<Held> held;
+    if (isLimb && !isRigid && IsHeldFromOutside(*this) && IsStretched(worldMatrix)) AddHeld(*this, held);
+    for (const auto& [object, carrier] : held) {
+        object->KeepWorldUnder(scene->rootActor, object->isRigid);
+        Link(*object, scene->rootActor);
+    }
     if (change.keepsPlace) KeepWorldUnder(newParent, isRigidThere);
     if (isLimb) isRigid = isRigidThere;
     if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
@@ -79,14 +109,14 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
         view->isRigid |= newParent != parent;
     }
     const bool isHungAnew = change.keepsPlace && typeCode == kPropType && parent != newParent;
-    if (parent != newParent || (parent && !parent->children.Contains(this))) {
-        if (parent) parent->children.Remove(this);
-        parent = newParent;
-        if (parent) parent->children.Append(this);
-    }
+    Link(*this, newParent);
     if (change.keepsPlace && scene) scene->UpdateAll();
     if (isHungAnew) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
     if (isLimb) ActorKeepStoredSize(this, sizeOfOldHolder);
+    for (const auto& [object, carrier] : held) {
+        object->KeepWorldUnder(carrier, object->isRigid);
+        Link(*object, carrier);
+    }
 
     if (change.joinsFigure) {
         const bool takesFigureAlong =

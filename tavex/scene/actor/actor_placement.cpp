@@ -94,7 +94,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
     const ObjectRef<actor> followed(view ? PartToFollow(*view, newParent) : nullptr);
     const Vector3 axesBefore = orientation;
     const bool isResized = newParent != parent;  // and not only turned, as when it stops pointing at something
-    const bool carriesRiders = isResized && CarriesRiders(*this);
+    const bool carriesRiders = isResized && IsKindOf(kAnyProp) && CarriesRiders(*this);
     std::optional<Vector3> axes;
     const auto turnAxes = [&](const Vector3& angles) {
         if (angles != orientation) SetOrientation(angles.x, angles.y, angles.z, true);

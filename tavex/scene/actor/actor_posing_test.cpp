@@ -396,6 +396,17 @@ TEST_F(ActorChainDrag, ThePullGoesUpToALockedPart) {
     EXPECT_GT(Part("lShldr")->rotationAngles.z, 1) << "unless it is dragged itself";
 }
 
+TEST_F(ActorChainDrag, WhoIsDraggedNeedNotBeChosen) {
+    actor* const hand = Part("lHand");
+    const auto height = [&] { return MatrixTransformPoint(hand->endPoint, hand->displayMatrix).y; };
+    const float before = height();
+    AddFigure();
+    scene.SelectActor(Part("lHand"));
+    ASSERT_NE(gCurrentActor, hand);
+    hand->MoveEndPoint(0, 0.05f, 0);
+    EXPECT_GT(height(), before + 0.001f);
+}
+
 TEST_F(ActorChainDrag, SurvivesWhatHasNoSizeNoEndOrNoDials) {
     actor* hand = Part("lHand");
     hand->SetEndPoint(hand->origin);

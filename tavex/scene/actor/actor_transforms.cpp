@@ -44,6 +44,19 @@ Matrix4 LevelTurn(const Vector3& from, const Vector3& to, float share) {
     return AffineProduct(aside, up);
 }
 
+// Whether it is long or flat at one frame, and not at another.
+bool ChangesShape(const actor& carrier) {
+    const auto isAnimatedAxis = [](const CChannel* channel) {
+        const bool isAxis =
+            channel->typeCode >= kPropagatingScaleXChannel && channel->typeCode <= kPropagatingScaleZChannel;
+        const auto keys = channel->track->Keys();
+        return isAxis && std::ranges::adjacent_find(keys, std::not_equal_to(), &KeyRecord::value) != keys.end();
+    };
+    for (const actor* each = &carrier; each; each = each->parent)
+        if (each->channels.Find(isAnimatedAxis)) return true;
+    return false;
+}
+
 }  // namespace
 
 void actor::SetWorldMatrix(const Matrix4& matrix) {
@@ -67,7 +80,7 @@ void actor::UpdateLocalMatrix() {
 bool actor::IsRigidOn(const actor* carrier) const {
     if (!carrier || typeCode != kBodyPartType || !IsOutsideBody(*this, *carrier)) return false;
     if (carrier == parent) return isRigid;
-    return carrier->IsKindOf(kAnyProp) || IsStretched(carrier->worldMatrix);  // a box may be a board at another frame
+    return carrier->IsKindOf(kAnyProp) || IsStretched(carrier->worldMatrix) || ChangesShape(*carrier);
 }
 
 CarrierPlace actor::CarriedBy(const actor* carrier) const {

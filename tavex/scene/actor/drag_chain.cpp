@@ -169,8 +169,7 @@ void actor::DragWriteRotation() {
 }
 
 void CUniverse::PrepareDragChain() {
-    const auto solverActors = CollectCurrentActors();
-    for (actor* object : *solverActors) object->endPointFollows = false;
+    ForEachActor([](actor* object) { object->endPointFollows = false; });
     if (gDraggedActor) gDraggedActor->MarkDragChain();
 }
 
@@ -179,7 +178,7 @@ void CUniverse::SolveDragChain() {
     PrepareDragChain();
     TurnMarkedChain();
 
-    const bool isInFigure = currentActor && currentFigure && currentActor->figure == currentFigure;
-    actor* top = isInFigure && currentFigure->root ? currentFigure->root : rootActor;
+    const figure* const person = gDraggedActor ? gDraggedActor->figure : nullptr;
+    actor* const top = person && person->root ? person->root : rootActor;
     if (top) top->RefreshAfterPose();
 }

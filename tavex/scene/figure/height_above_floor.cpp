@@ -20,19 +20,21 @@ float FigureLowestPointAtRest(figure* object) {
     SceneState present(*object->scene);
     FigureResetOrigin(object);
     object->scene->UpdateFigure(object);
+    object->SolveChains();
     const float lowest = object->LowestPoint();
     present.PutBack();
     object->scene->UpdateFigure(object);
+    object->SolveChains();
     return lowest;
 }
 
-void FigureRestOn(figure* object, float ground) {
-    actor* const body = object->root;
+void FigureRaiseAtRest(figure* object, float up) {
+    actor* const body = object->PartNamed("BODY");
     if (!body) return;
-    const Vector3 up = body->DialsForWay({0, ground - FigureLowestPointAtRest(object), 0});
+    const Vector3 way = body->DialsForWay({0, up, 0});
     for (int axis = 0; axis < 3; ++axis)
         if (CChannel* const place = body->FindChannelById(kTranslateXId + axis))
-            place->SetStoredValue(place->initValue + up[axis]);
+            place->SetStoredValue(place->initValue + way[axis]);
 }
 
 // How far the poses at these frames lift a figure of that height above where it stands when it is restored.

@@ -17,6 +17,7 @@
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/kept_keys.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
@@ -307,6 +308,7 @@ void figure::DeleteInkyChain(inkyChain* chain) {
     const auto place = std::find_if(chains.begin(), chains.end(), [&](auto& own) { return own.get() == chain; });
     if (place == chains.end()) return;
 
+    if (chain->IsOn()) StoreForSwitchedLimb(*this, *chain);
     BakeChain(chain, false);
     // What points to the chain forgets it by itself.
     if (actor* goal = chain->Goal()) ReleaseGoal(chain, goal);
@@ -498,7 +500,12 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
 }
 
 void figure::SwitchLegChainsOn() {
-    for (const char* name : {"leftLeg", "rightLeg"}) BakeChainFromOff(FindInkyChain(name), false);
+    for (const char* name : {"leftLeg", "rightLeg"}) {
+        inkyChain* const leg = FindInkyChain(name);
+        if (!leg || leg->IsOn()) continue;
+        StoreForSwitchedLimb(*this, *leg);
+        BakeChainFromOff(leg, false);
+    }
 }
 
 void figure::BakeAllChains(bool keepGoal) {
@@ -529,6 +536,7 @@ void figure::BakeChainRange(int index, int first, int last) {
     if (!chain) return;
 
     NotifyOwner(cmdWatchCursor);
+    StoreForSwitchedLimb(*this, *chain);
     chain->KeyFrameRange(first, last);
     chain->IsOn() ? BakeChain(chain, false) : BakeChainFromOff(chain, false);
     NotifyOwner(cmdSceneChanged);

@@ -233,8 +233,9 @@ void figure::ApplyCanonType(int command) {
     if (actor* body = PartNamed("BODY")) {
         if (canon.command) {
             if (CChannel* height = body->FindChannelById(kTranslateYId)) {
-                FigureRaise(this, canon.bodyHeight - height->initValue);
-                height->SetStoredValue(canon.bodyHeight);
+                const float up = canon.bodyHeight - height->initValue;
+                FigureRaise(this, up);
+                FigureRaiseAtRest(this, up);
             }
             SetPartScaleChannels(body, {.all = canon.bodyScale});
             TakeSizeOfBody(*body);

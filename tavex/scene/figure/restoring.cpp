@@ -2,10 +2,14 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/unlocked.h"
+#include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/kept_keys.h"
 #include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/universe/scene_state.h"
+#include "tavex/scene/universe/universe.h"
 
 static bool IsRestoredUpright(actor& body) {
     return std::ranges::all_of(std::array{kRotateXId, kRotateYId, kRotateZId}, [&](int id) {
@@ -14,11 +18,14 @@ static bool IsRestoredUpright(actor& body) {
     });
 }
 
-// The place to which a body is restored upright counts from the abdomen. This is by how much the dials count otherwise
-// while it turns and grows about another centre.
+Vector3 CentreOfStoredPlace(actor& body) {
+    return IsRestoredUpright(body) ? CentreOfBody(*body.figure) : body.origin;
+}
+
+// By how much the dials count otherwise while the body turns and grows about another centre.
 static Vector3 PlaceFromPresentCentre(actor& body) {
-    const Vector3 way = CentreOfBody(*body.figure) - body.origin;
-    if (way == Vector3{} || !IsRestoredUpright(body)) return {};
+    const Vector3 way = CentreOfStoredPlace(body) - body.origin;
+    if (way == Vector3{}) return {};
     body.UpdateLocalMatrix();
     const Matrix4 place = AffineProduct(AffineProduct(body.GetScaleMatrix(), body.localMatrix), body.ParentFrame());
     const Vector3 otherwise = way - body.DialsForWay(MatrixTransformDirection(way, place));
@@ -144,4 +151,41 @@ void FigureCentreBody(figure* object) {
         if (std::ranges::any_of(dial->track->Keys(), [&](auto& key) { return key.value != atRest; })) return;
     }
     if (PlaceFromPresentCentre(*body) == Vector3{}) body->SetOriginPoint(CentreOfBody(*object), true);
+}
+
+static bool IsStoredInPose(const figure& person) {
+    return person.actors.Find([&](actor* part) {
+        if (part->typeCode != kBodyPartType || part == person.root) return false;
+        return part->channels.Find([](const CChannel* dial) {
+            return dial->channelId >= kRotateXId && dial->channelId <= kTranslateZId && dial->initValue != 0;
+        }) != nullptr;
+    });
+}
+
+void StoreForSwitchedLimb(figure& person, inkyChain& chain) {
+    if (!person.root || !chain.Goal() || !IsStoredInPose(person)) return;
+    std::vector<std::pair<CChannel*, float>> stored;
+    const Restoring quiet(gBatchUpdate, true);
+    SceneState present(*person.scene);
+    {
+        Unlocked all;
+        for (actor* part : person.actors) all.Add(*part);
+        FigureResetOrigin(&person);
+        const float frame = person.scene->animController->CurrentFrame();
+        for (const actor* part : person.actors)
+            for (CChannel* channel : part->channels)
+                channel->track->SetKeys({{.value = channel->track->ValueAt(frame)}});
+        person.scene->UpdateAndSolve();
+        chain.IsOn() ? person.BakeChain(&chain, false) : person.BakeChainFromOff(&chain, false);
+
+        std::vector<actor*> limb = {chain.Goal()};
+        for (const InkyLink& link : chain.links) limb.push_back(link.actor);
+        for (actor* part : limb)
+            for (int id = kRotateXId; id <= kTranslateZId; ++id)
+                if (CChannel* const dial = part->FindChannelById(id))
+                    stored.emplace_back(dial, dial->track->ValueAt(frame));
+    }
+    present.PutBack();
+    person.scene->UpdateAndSolve();
+    for (const auto& [dial, value] : stored) dial->SetStoredValue(value);
 }

@@ -9,10 +9,12 @@
 
 class actor;
 class figure;
+class inkyChain;
 
 void ActorRefreshFromKeys(actor* object);  // the present values are those that it returns to from now on
 void ActorReapplyAndRefresh(actor* object);
-void FigureResetOrigin(figure* object);  // every channel returns to its stored value, the root to its place
+Vector3 CentreOfStoredPlace(actor& body);  // from which that counts: the abdomen, if it is restored upright
+void FigureResetOrigin(figure* object);    // every channel returns to its stored value, the root to its place
 // The body turns about the abdomen from now on, unless the figure would jump at some frame.
 void FigureCentreBody(figure* object);
 
@@ -26,3 +28,7 @@ class StoredEnds {
   private:
     std::vector<std::pair<actor*, Vector3>> ends;  // by dials
 };
+
+// A pose is stored by the joints of a limb, or by the place of its end while inverse kinematics holds it. This tells
+// the same pose the other way, just before the limb is switched.
+void StoreForSwitchedLimb(figure& person, inkyChain& chain);

@@ -8,6 +8,7 @@
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
@@ -16,11 +17,22 @@ static void ChangeSize(CChannel& scale, float factor) {
     ChannelChangeValues(&scale, [&](float value) { return value * factor; });
 }
 
+static float MiddleOf(const Vector3& size) {
+    return std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
+}
+
+// A person who hangs on something makes up for the size of that by all three axes, so that the middle one tells it.
 float SizeForRiders(const actor& carrier) {
     float size = 1;
-    for (const actor* each = &carrier; each; each = each->parent)
-        for (CChannel* channel : each->channels)
+    for (const actor* each = &carrier; each; each = each->parent) {
+        Vector3 axes = {1, 1, 1};
+        for (CChannel* channel : each->channels) {
+            const uint32_t axis = channel->typeCode - kPropagatingScaleXChannel;
             if (channel->typeCode == kPropagatingScaleChannel) size *= channel->GetValue();
+            if (axis < 3 && each->typeCode == kBodyPartType) axes[axis] = channel->GetValue();
+        }
+        size *= MiddleOf(axes);
+    }
     return size;
 }
 
@@ -46,16 +58,13 @@ void ActorHangWithoutStretch(actor* object) {
 
 void ActorCarryByMiddleAxis(actor* carrier) {
     constexpr float kSame = 1e-4f;
+    if (!carrier->IsKindOf(kAnyProp)) return;
     carrier->UpdateDownFrom(*carrier->scene->rootActor);
-    const Vector3 size = MatrixGetScale(carrier->GetWorldMatrix());
-    const float middle = std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
-    const float factor = middle / SizeForRiders(*carrier);
+    const float factor = MiddleOf(MatrixGetScale(carrier->GetWorldMatrix())) / SizeForRiders(*carrier);
     if (std::abs(factor - 1) <= kSame) return;
 
-    actor& resized = IsFigureBodyPart(carrier) ? *carrier->figure->root : *carrier;
-    const WornStays worn(resized);
     for (const int id : {kScaleXId, kScaleYId, kScaleZId, kScaleId}) {
-        CChannel* const scale = resized.FindChannelById(id);
+        CChannel* const scale = carrier->FindChannelById(id);
         if (!scale) return;  // as with waves, before anything has changed
         const float change = id == kScaleId ? factor : 1 / factor;
         scale->SetStoredValue(scale->initValue * change);
@@ -80,15 +89,18 @@ void ActorGrow(actor* object, float factor) {
     ChangeSize(*scale, factor);
 }
 
-// What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Fingers, and hair
-// on a head, follow these by themselves. Limbs that don't are as small or large as the holder, with all that hangs on
-// them.
+bool FollowsSizeOfHolder(actor& part) {
+    const CChannel* const width = part.FindChannelById(kScaleXId);
+    return width && !width->valueOps.empty();
+}
+
+// What a hand holds has the size of all that carries the hand, but not that of the hand's own dials. Limbs that don't
+// follow these are as small or large as the holder, with all that hangs on them.
 static void ChangeSizeOfHeld(actor& part, float factor) {
     const auto* const own = dynamic_cast<const CScaleChannel*>(part.FindChannelById(kScaleXId));
     if (!own || own->Propagates()) return;
     for (actor* child : part.children) {
-        const CChannel* const width = child->FindChannelById(kScaleXId);
-        const bool follows = width && !width->valueOps.empty();
+        const bool follows = FollowsSizeOfHolder(*child);
         if (!follows && IsFigureBodyPart(child) && !IsHeldFromOutside(*child)) continue;
         if (!follows && IsPlainActor(child)) ActorGrow(child, factor);
         ChangeSizeOfHeld(*child, factor);
@@ -100,7 +112,7 @@ Vector3 ActorKeepStoredSize(actor* object, const Vector3& sizeOfOldHolder) {
     const WornStays worn(*object);
     const Vector3 now = SizeOfHolder(*object);
     const bool isBody = object->figure && object->figure->root == object;
-    const Vector3 centre = isBody ? CentreOfBody(*object->figure) : Vector3{};
+    const Vector3 centre = isBody ? CentreOfStoredPlace(*object) : Vector3{};
     Vector3 change = {1, 1, 1};
     for (int axis = 0; axis < 3; ++axis) {
         const float factor = sizeOfOldHolder[axis] / now[axis];

@@ -10,9 +10,11 @@ class actor;
 class figure;
 
 // Body parts keep their shape on props and on others, however these are stretched. What makes them larger there is
-// Scale alone, that of the carrier and of all above it.
+// Scale, that of the carrier and of all above it; a single axis doesn't.
 float SizeForRiders(const actor& carrier);
 CarrierPlace PlaceForRiders(const actor& carrier);
+
+bool FollowsSizeOfHolder(actor& part);  // by itself, as fingers do, and hair on a head
 
 void ActorHangOn(actor* object, actor* parent);  // in its own size, whatever the size of that
 // In scenes of older versions boards and pedals stretch whom they carry, whose dials make up for it. These say nothing

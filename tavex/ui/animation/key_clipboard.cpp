@@ -17,7 +17,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/modes/mode_palette_panes.h"
-#include "tavex/ui/support/command_numbers.h"
 
 CKeyClipboard gKeyClipboard;
 

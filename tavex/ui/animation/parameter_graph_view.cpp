@@ -1,5 +1,4 @@
 #include "tavex/ui/animation/parameter_graph_view.h"
-#include "tavex/scene/actor/turn_keys.h"
 
 #include "classlib/application.h"
 #include "macshim/quickdraw/cursors.h"
@@ -9,6 +8,8 @@
 #include "tavex/base/dual_strings.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/keys_on_the_move.h"
+#include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/given_values.h"
 #include "tavex/scene/figure/figure.h"
@@ -347,7 +348,8 @@ bool CParmGraphView::DragKeysInTime(Point where, Frames frames, KeyDrag kind) {
     const float start = ColumnToPosition(where.h);
     bool hasBegun = kind == KeyDrag::MoveNewKey;
     int shown = 0;
-    const std::vector<KeyRecord> before(channel->track->Keys().begin(), channel->track->Keys().end());
+    CChannel* const moved[] = {channel};
+    KeysOnTheMove keys(moved, frames.first, frames.last);
     const bool hasMoved = FollowMouse(where, [&](Point now) {
         ScrollToMouse(now);
         const int offset = int(std::lround(ColumnToPosition(now.h) - start));
@@ -355,8 +357,7 @@ bool CParmGraphView::DragKeysInTime(Point where, Frames frames, KeyDrag kind) {
         if (!hasBegun) Document()->BeginUndoStep();
         hasBegun = true;
         shown = offset;
-        channel->track->SetKeys(before);
-        if (offset != 0) channel->MoveKeys(frames.first, frames.last, offset, kind == KeyDrag::Copy);
+        keys.MoveBy(offset, kind == KeyDrag::Copy);
         if (bandBefore)
             band = GraphRange{bandBefore->min + float(offset), bandBefore->max + float(offset)}.MovedInto(times);
         KeysChanged();

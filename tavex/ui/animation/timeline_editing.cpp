@@ -9,6 +9,7 @@
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/base/dual_strings.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/keys_on_the_move.h"
 #include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/figure/clothes.h"
@@ -18,6 +19,7 @@
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/key_clipboard.h"
 #include "tavex/ui/animation/timeline_pane.h"
+#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/mouse_follower.h"
 
 // ---- Keys ----
@@ -65,14 +67,17 @@ std::vector<CChannel*> TUITimePane::ChannelsToKey() {
 
 // Channels may share a track, which changes once.
 template <typename Edit>
-void TUITimePane::EditTracks(const std::vector<CChannel*>& channels, Edit edit) {
+void TUITimePane::EditTogether(const std::vector<CChannel*>& channels, Edit edit) {
     if (channels.empty() || Time()->IsPlaying()) return;
     TUIDoc& document = *Document();
     document.BeginUndoStep();
-    std::set<const CKeyTrack*> edited;
+    std::set<const CKeyTrack*> tracks;
+    std::vector<CChannel*> edited;
+    for (CChannel* channel : channels)
+        if (tracks.insert(channel->track.get()).second) edited.push_back(channel);
+    edit(edited);
     std::set<actor*> owners;
     for (CChannel* channel : channels) {
-        if (edited.insert(channel->track.get()).second) edit(*channel);
         channel->InvalidateSpline();
         if (channel->owner) owners.insert(channel->owner);
     }
@@ -83,6 +88,13 @@ void TUITimePane::EditTracks(const std::vector<CChannel*>& channels, Edit edit) 
     }
     FinishChange(document);
     Refresh();
+}
+
+template <typename Edit>
+void TUITimePane::EditTracks(const std::vector<CChannel*>& channels, Edit edit) {
+    EditTogether(channels, [&](const std::vector<CChannel*>& edited) {
+        for (CChannel* channel : edited) edit(*channel);
+    });
 }
 
 void TUITimePane::EditKeys(int32_t command) {
@@ -121,8 +133,9 @@ void TUITimePane::ToggleBreaks() {
 
 void TUITimePane::MoveKeys(const ChosenKeys& keys, int offset, bool keep) {
     if (offset == 0) return;
-    EditTracks(ChannelsOf(keys),
-               [&](CChannel& channel) { channel.MoveKeys(keys.firstFrame, keys.lastFrame, offset, keep); });
+    EditTogether(ChannelsOf(keys), [&](const std::vector<CChannel*>& channels) {
+        KeysOnTheMove(channels, keys.firstFrame, keys.lastFrame).MoveBy(offset, keep);
+    });
 }
 
 // ---- The clipboard ----

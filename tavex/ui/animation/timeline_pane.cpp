@@ -15,7 +15,6 @@
 #include "tavex/scene/globals.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/key_clipboard.h"
-#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 

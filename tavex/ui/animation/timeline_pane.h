@@ -121,6 +121,8 @@ class TUITimePane : public CPane {
     bool HasSound() const;
     std::vector<CChannel*> ChannelsToKey();
     template <typename Edit>
+    void EditTogether(const std::vector<CChannel*>& channels, Edit edit);
+    template <typename Edit>
     void EditTracks(const std::vector<CChannel*>& channels, Edit edit);
 
     CKeyTrack* TrackOf(const Row& row) const;

@@ -316,7 +316,6 @@ void CGrouping::MakeProps(bool ofEachGroup) {
     }
     std::string name = GetIndexedString(kGroupEditorTexts, kNewPropName);
     if (!ofEachGroup && !AskForName(&document, GetIndexedString(kGroupEditorTexts, kPropPrompt), name)) return;
-    document.ForgetUndo();
     const std::string present = document.group.name;
     const auto make = [&](const std::string& propName) {
         actor* made = document.CreatePropFromGroup(propName);

@@ -19,7 +19,6 @@
 #include "tavex/scene/props/sphere_handles.h"
 #include "tavex/ui/panes/inplace_number_editors.h"
 #include "tavex/ui/panes/thumb_wheel.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/number_fields.h"
 #include "tavex/ui/support/pascal_strings.h"

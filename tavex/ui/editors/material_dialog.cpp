@@ -12,7 +12,6 @@
 #include "tavex/ui/panes/color_swatch.h"
 #include "tavex/ui/panes/sliders.h"
 #include "tavex/ui/support/centred_alerts.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/popup_menus.h"
 

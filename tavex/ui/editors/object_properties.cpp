@@ -164,7 +164,7 @@ void CDeformerProperties::ButtonCommand(int32_t command) {
     dialog.Init(this, *object->scene, object, {});
     auto* document = dynamic_cast<TUIDoc*>(object->scene);
     if (!document || dialog.RunModal() != cmdOK || !dialog.ChosenActor()) return;
-    document->ForgetUndo();
+    document->ForgetUndo();  // another button may have begun a step
     object->TargetChannel(dialog.ChosenActor());
     dialog.ChosenActor()->MarkChanged();
     FinishChange(*document);  // Cancel does not take it back

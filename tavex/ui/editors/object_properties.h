@@ -31,7 +31,7 @@ void AskForProperties(TUIDoc& document, Object& object) {
     Dialog dialog(object);
     dialog.Init(&document);
     if (dialog.RunModal() == cmdCancel || !dialog.IsChanged()) return;
-    document.ForgetUndo();
+    document.ForgetUndo();  // a button may have begun a step
     document.RebuildFigurePopup();
     FinishChange(document);
 }

@@ -6,7 +6,6 @@
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/ui/animation/parameter_graph_window.h"
 #include "tavex/ui/panes/float_resize_box.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/port_colours.h"
 
 // ---- The curve ----
@@ -125,7 +124,6 @@ CQelSplineWindow::~CQelSplineWindow() {
 void CQelSplineWindow::ProviderChanged(CCollaborator* provider, int32_t reason, void* info) {
     if (provider != view || reason != kSplineChanged || !zone)
         return CFloatDirector::ProviderChanged(provider, reason, info);
-    document->ForgetUndo();
     zone->MarkChanged();
     document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdEvaluateRedraw);

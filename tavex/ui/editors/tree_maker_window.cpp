@@ -9,7 +9,6 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/ui/panes/sliders.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/dialog_commands.h"
 
 namespace {
@@ -80,7 +79,6 @@ void CTreeMaker::Grow() {
     if (!document || !gCurrentActor || !gCurrentActor->geometry) return;
     const std::string name = "Hair 1";
     source = gCurrentActor;
-    document->ForgetUndo();
     auto* made = NewObject<prop>(kPropType, document, document->listener);
     made->Reset();
     made->SetInternalName(source->figure ? name + ":" + std::to_string(source->figure->number) : name);

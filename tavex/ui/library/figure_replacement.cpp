@@ -177,7 +177,7 @@ class HeldLimbs {
         for (size_t i = 0; i < made.chains.size(); ++i) {
             const inkyChain& chain = *made.chains[i];
             const auto before = old.find(chain.internalName);
-            if (before != old.end() && before->second != chain.IsOn() && isReady(chain.Goal()))
+            if (before != old.end() && chain.IsOn() != (before->second && isReady(chain.Goal())))
                 made.BakeChainRange(int(i), -1, -1);
         }
     }
@@ -244,18 +244,31 @@ void GrowLike(const figure& made, figure& old) {
     }
 }
 
-// Restored, the new figure is as the old one would be. Its joints are its own.
-void KeepLike(const figure& old, figure& made) {
-    for (const actor* part : made.actors) {
-        actor* const before = part->typeCode == kBodyPartType ? old.PartNamed(BaseName(part->internalName)) : nullptr;
-        if (!before) continue;
-        for (CChannel* channel : part->channels) {
-            const CChannel* const kept = before->FindChannelByName(channel->internalName);
-            const bool isJoint = channel->channelId >= kXOffsetAId && channel->channelId <= kZOffsetBId;
-            if (kept && kept->channelId == channel->channelId && !isJoint) channel->SetStoredValue(kept->initValue);
+// What restoring the old figure would bring back, but for its joints: restoring the new one does.
+class StoredValues {
+  public:
+    explicit StoredValues(const figure& old) {
+        ForEachDial(old, [&](const Name& name, const CChannel& dial) { values.emplace(name, dial.initValue); });
+    }
+    void PutOn(const figure& made) const {
+        ForEachDial(made, [&](const Name& name, CChannel& dial) {
+            if (const auto stored = values.find(name); stored != values.end()) dial.SetStoredValue(stored->second);
+        });
+    }
+
+  private:
+    using Name = std::pair<std::string, std::string>;  // of the part and its dial
+    template <typename Visit>
+    static void ForEachDial(const figure& person, Visit visit) {
+        for (const actor* part : person.actors) {
+            if (part->typeCode != kBodyPartType) continue;
+            for (CChannel* dial : part->channels)
+                if (dial->channelId < kXOffsetAId || dial->channelId > kZOffsetBId)
+                    visit(Name(BaseName(part->internalName), dial->internalName), *dial);
         }
     }
-}
+    std::map<Name, float> values;
+};
 
 // How high the old figure stood. The pose brings that, which fits no body of another size.
 class Footing {
@@ -346,10 +359,7 @@ figure* ReadFigure(TUIDoc& document, const std::string& path) {
     Newcomers added(document);
     document.ReadFile(path.c_str(), {kNewObjectsIO | kAllKeysIO});
     figure* const made = document.figures.Find([&](figure* each) { return !present.contains(each); });
-    const auto isPart = [](const actor* each) { return each->typeCode == kBodyPartType; };
-    const auto isSeen = [&](const actor* each) { return isPart(each) && each->geometry; };
-    const auto lacksShape = [&](const actor* each) { return isPart(each) && LacksItsShape(*each); };
-    if (made && (made->actors.Find(isSeen) || !made->actors.Find(lacksShape))) return made;
+    if (made && !added.LackTheirShape()) return made;
     added.SendAway();
     return nullptr;
 }
@@ -377,11 +387,11 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
 
     // While both are there: what ties the old one to others goes with it.
     if (FreeLimbsWithoutChain(old, *made)) pose.WritePose(old);
+    const StoredValues stored(old);
     const Dressing dressing(old);
     const CarriedOthers riders(old);
     const MaterialsOfOldFigure materials(old, *made);
     HangInPlaceOf(old, *made);
-    if (restsLikeOld) KeepLike(old, *made);
     if (!heritage.keepsScales) GrowLike(*made, old);
     TakeOver(document, old, *made, heritage);
 
@@ -395,7 +405,10 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     limbs.Hold();
     footing.PutOn(*made);
     document.UpdateAndSolve();
-    if (restsLikeOld) FigureRestOn(made, groundAtRest);
+    if (restsLikeOld) {
+        stored.PutOn(*made);
+        FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
+    }
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);

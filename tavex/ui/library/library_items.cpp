@@ -19,9 +19,11 @@
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/figure/clothes.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/hierarchy_tree.h"
 #include "tavex/scene/universe/lookups.h"
-#include "tavex/scene/universe/passing_parents.h"
+#include "tavex/scene/universe/passing_changes.h"
 #include "tavex/scene/universe/same_thing.h"
 #include "tavex/ui/dialogs/name_prompts.h"
 #include "tavex/ui/library/figure_replacement.h"
@@ -29,7 +31,7 @@
 
 namespace {
 
-constexpr int16_t kNotAScene = 39, kReplaceEntry = 59;
+constexpr int16_t kNotAScene = 39, kReplaceEntry = 59, kNoProp = 73;
 
 // Nothing is given up for a file that can't take its place. The reader says itself what it can't open.
 bool CanBeRead(const LibraryEntry& entry) {
@@ -40,12 +42,14 @@ bool CanBeRead(const LibraryEntry& entry) {
     return false;
 }
 
-// What a file adds to the scene.
+// What a file adds to the scene: nothing when its mesh is missing.
 std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, uint32_t mode) {
     std::unordered_set<actor*> before;
     document.ForEachActor([&](actor* object) { before.insert(object); });
     const Restoring quiet(gBatchUpdate, true);
-    document.ReadFile(entry.Path().c_str(), {mode});
+    Newcomers newcomers(document);
+    document.ReadFile(entry.Path().c_str(), {mode | kAddedIO});
+    if (newcomers.LackTheirShape()) newcomers.SendAway();
     std::vector<actor*> added;
     document.ForEachActor([&](actor* object) {
         if (!before.contains(object)) added.push_back(object);
@@ -55,10 +59,59 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
 
 // ---- Props
 
-void AddProps(TUIDoc& document, const LibraryEntry& entry) {
-    document.ForgetUndo();
+// Of the objects, those that an entry can keep as props, with the lights and cameras on them. The ground and bodies
+// with their hair and magnets stay where they are. Whoever has chosen a camera that hangs on no prop has chosen the
+// whole scene, which keeps its lights, too.
+std::vector<actor*> PropsAmong(const std::vector<actor*>& objects) {
+    const std::unordered_set<const actor*> chosen(objects.begin(), objects.end());
+    const auto isOfBody = [&](const actor& object) {
+        const actor* carrier = object.parent;
+        while (carrier && IsDeformerPart(*carrier)) carrier = carrier->parent;
+        return !IsPosed(object) && carrier && carrier->IsKindOf(kBodyPartType) && chosen.contains(carrier);
+    };
+    const auto isProp = [&](const actor& object) {
+        return object.IsKindOf(kAnyProp) && !object.HasBaseName("GROUND") && !isOfBody(object);
+    };
+    const auto hangsOnProp = [&](const actor* object) {
+        for (const actor* above = object->parent; above; above = above->parent)
+            if (chosen.contains(above) && isProp(*above)) return true;
+        return false;
+    };
+    const bool isWholeScene = std::ranges::any_of(objects, [&](const actor* object) {
+        const auto* view = dynamic_cast<const camera*>(object);
+        return view && !view->ParentLight() && !hangsOnProp(object);
+    });
+
+    std::vector<actor*> props;
+    std::ranges::copy_if(objects, std::back_inserter(props), [&](const actor* object) {
+        const auto* view = dynamic_cast<const camera*>(object);
+        if (view && view->ParentLight()) return false;  // for its shadows
+        if (view || object->IsKindOf(kLightType)) return hangsOnProp(object) || (!view && !isWholeScene);
+        return isProp(*object);
+    });
+    return props;
+}
+
+// Entries of older versions hold all that was chosen. What is left is added.
+void RemoveOthers(TUIDoc& document, std::vector<actor*>& added) {
+    const std::vector<actor*> props = PropsAmong(added);
+    for (actor* object : added) {
+        const auto* view = dynamic_cast<const camera*>(object);
+        const bool goesWithLight = view && view->ParentLight();
+        if (goesWithLight || std::ranges::count(props, object)) continue;
+        if (const auto* lamp = dynamic_cast<const light*>(object))
+            if (lamp->depthCamera) document.Remove(lamp->depthCamera);
+        document.Remove(object);
+    }
+    added = props;
+}
+
+bool AddProps(TUIDoc& document, const LibraryEntry& entry) {
+    document.BeginUndoStep();
     actor* chosen = nullptr;  // one that carries the others
-    const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO);
+    std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO);
+    RemoveOthers(document, added);
+    if (added.empty()) return document.TakeBackUndoStep(), false;
     for (actor* object : added) {
         if (!object->IsKindOf(kAnyProp)) continue;
         if (!IsDeformerPart(*object)) {
@@ -72,8 +125,11 @@ void AddProps(TUIDoc& document, const LibraryEntry& entry) {
         document.UpdateActor(object);
         if (!chosen || !std::ranges::count(added, object->parent.Get())) chosen = object;
     }
+    // What it deforms has got channels for it.
+    if (std::ranges::any_of(added, [](const actor* object) { return IsDeformerPart(*object); })) document.ForgetUndo();
     document.RebuildActorMenu();
     if (chosen) document.SelectActor(chosen);
+    return true;
 }
 
 // New hair takes the place of the figure's old one and moves with its head. False when it can't be had.
@@ -82,14 +138,9 @@ bool WearHair(TUIDoc& document, const LibraryEntry& entry) {
     actor* const head = person.PartNamed("head");
     if (!head) return SysBeep(3), false;
     document.BeginUndoStep();
-    Newcomers newcomers(document);
     const std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO | kNoSmartParentIO);
     const auto hair = std::ranges::find_if(added, [](const actor* object) { return object->IsKindOf(kAnyProp); });
-    if (hair == added.end() || LacksItsShape(**hair)) {
-        newcomers.SendAway();
-        document.TakeBackUndoStep();
-        return false;
-    }
+    if (hair == added.end()) return document.TakeBackUndoStep(), false;
     document.ForgetUndo();
     {
         const Restoring quiet(gBatchUpdate, true);
@@ -140,7 +191,7 @@ void ApplyLibraryEntry(TUIDoc& document, const LibraryEntry& entry, HandSide sid
             break;
         case LibraryKind::Figure: isApplied = ReplaceFigure(document, entry.Path()); break;
         case LibraryKind::Hair: isApplied = WearHair(document, entry); break;
-        case LibraryKind::Prop: AddProps(document, entry); break;
+        case LibraryKind::Prop: isApplied = AddProps(document, entry); break;
     }
     document.DoCommand(cmdArrowCursor);
     if (!isApplied) return;
@@ -281,27 +332,33 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
     if (keepsParent) findsParent.emplace(static_cast<prop*>(current)->smartParent, true);
     document.SetAllChannelsChanged(true);
 
-    const auto present = document.CollectCurrentActors();
+    const auto present = document.CollectAllActors();
     for (actor* object : *present)
         if (object->HasFlag(kActorMarked)) MarkDependents(object, true);
     std::vector<actor*> marked;
     for (actor* object : *present)
         if (object->HasFlag(kActorMarked)) marked.push_back(object);
+    marked = PropsAmong(marked);
+    if (marked.empty()) return ShowMessage(kNoProp), false;
+    document.MarkAllActors(false);
+    for (actor* object : marked) object->SetMarked(true);
 
     // A cup that is chosen with its table stays on it. What hung on something that stays behind keeps its place, but
     // for hair, which gets another head.
     const auto keepsItsParent = [&](const actor& object) {
-        const actor* const parent = object.parent;
-        const bool isChosenToo = parent && parent->IsKindOf(kAnyProp) && parent->HasFlag(kActorMarked);
+        const bool isChosenToo = object.parent && object.parent->HasFlag(kActorMarked);
         return isChosenToo || IsDeformerPart(object) || (keepsParent && &object == current);
     };
-    PassingParents parents;
+    const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kOneKeyIO | kMarkedIO));
+    const auto [first, last] = FramesToWrite(document);
+    PassingChanges changes(first, last);
     for (actor* object : marked) {
         const bool moves = !keepsItsParent(*object) && object->parent != document.rootActor;
-        if (moves && entry.kind != LibraryKind::Hair) parents.Hang(*object, document.rootActor);
+        if (moves && entry.kind != LibraryKind::Hair) changes.Hang(*object, document.rootActor);
+        const actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
+        if (target && !target->HasFlag(kActorMarked)) changes.KeepAim(*object);
     }
 
-    const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kOneKeyIO | kMarkedIO));
     SceneWriter out;
     BeginSceneText(out);
     for (actor* object : marked) WriteActorDeclaration(*object, out);

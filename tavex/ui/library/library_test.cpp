@@ -177,24 +177,36 @@ TEST_F(Library, WhatCannotBeReadChangesNothing) {
 }
 
 // The entry can be read, but not the mesh that it names.
-TEST_F(Library, WhatHasLostItsShapeReplacesNothing) {
+TEST_F(Library, WhatHasLostItsShapeBringsNothing) {
     const std::string mesh = "figureResFile :Runtime:Geometries:gone.obj\n";
     Write("figure/Test/Ghost.cr2", "{\nversion\n{\nnumber 4\n}\n" + mesh +
                                        "actor BODY:1\n{\n}\nactor hip:1\n{\ngeomHandlerGeom 13 hip\n}\n"
                                        "figure\n{\nroot BODY:1\naddChild hip:1\nBODY:1\n}\n}\n");
-    Write("hair/Test/Ghost.hr2",
-          "{\nversion\n{\nnumber 4\n}\n" + mesh +
-              "prop figureHair\n{\ngeomHandlerGeom 13 hair\n}\ndoc\n{\naddActor figureHair\n}\n}\n");
+    for (const char* path : {"hair/Test/Ghost.hr2", "prop/Test/Ghost.pp2"})
+        Write(path, "{\nversion\n{\nnumber 4\n}\n" + mesh +
+                        "prop figureHair\n{\ngeomHandlerGeom 13 hair\n}\ndoc\n{\naddActor figureHair\n}\n}\n");
     ChangePose(*document, [&] { SetValue("head", kRotateYId, 30); });
     gTavex->EventDone();
     document->dirty = false;
     const ObjectRef<figure> person(document->currentFigure.Get());
     const ObjectRef<actor> hair(Part("hair")), chosen(gCurrentActor.Get());
     const int objects = document->actors.GetCount(), parts = Person().actors.GetCount();
-    for (const auto& [kind, name] : {std::pair(LibraryKind::Figure, "Ghost.cr2"), {LibraryKind::Hair, "Ghost.hr2"}}) {
+    const std::pair<const char*, std::function<void()>> commands[] = {
+        {"Change Figure",
+         [&] {
+             host::HostScript("wait\nkey return\nwait\nkey return");
+             Apply(LibraryKind::Figure, "Test", "Ghost.cr2");
+         }},
+        {"Add Figure",
+         [&] {
+             AddLibraryFigure(*document, {LibraryKind::Figure, "Test", "Ghost.cr2"});
+         }},
+        {"hair", [&] { Apply(LibraryKind::Hair, "Test", "Ghost.hr2"); }},
+        {"a prop", [&] { Apply(LibraryKind::Prop, "Test", "Ghost.pp2"); }},
+    };
+    for (const auto& [name, use] : commands) {
         questions = 0;
-        host::HostScript(kind == LibraryKind::Figure ? "wait\nkey return\nwait\nkey return" : "");
-        Apply(kind, "Test", name);
+        use();
         gTavex->EventDone();
         EXPECT_GT(questions, 0) << name;
         ASSERT_TRUE(person && document->currentFigure == person && hair) << name;

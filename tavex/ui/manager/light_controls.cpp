@@ -6,6 +6,7 @@
 #include "tavex/ui/manager/light_ball.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/modes/mode_palette_panes.h"
+#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/port_colours.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "tavex/ui/manager/layout.h"
 #include "tavex/ui/panes/actor_popups.h"
 #include "tavex/ui/panes/color_picker.h"
+#include "tavex/ui/support/command_numbers.h"
 
 namespace {
 

@@ -127,6 +127,7 @@ TEST_F(FalloffEditor, BelongsToItsZoneAlone) {
     view->SetBand(GraphRange{0, 1});
     view->DeleteSelectedPoints();
     EXPECT_EQ(zone->falloffCurve.KeyCount(), 2);
+    gTavex->EventDone();
     EXPECT_FALSE(IsOffered(cmdUndo)) << "it would take back the change before";
     document->SelectActor(zone);
     document->DeleteCurrentActor(false);

@@ -216,16 +216,17 @@ void CHierarchyView::ForRowAndBelow(int row, bool withBelow, Change change) {
 void CHierarchyView::ToggleHidden(int row, bool withBelow) {
     const bool hides = !(rows[row].node->nodeFlags & kNodeOff);
     const CUniverse* scene = rows[row].node->scene;
+    bool isFigureBack = false;
     ForRowAndBelow(row, withBelow || IsNode(rows[row], kFigureNode), [&](CHierarchyRow& changed) {
         int32_t& flags = changed.node->nodeFlags;
         flags = hides ? flags | kNodeOff : flags & ~kNodeOff;
         if (actor* object = changed.node->Actor()) object->SetVisible(!hides);
-    });
-    figure* const person = rows[row].node->Figure();
-    if (person && !hides && !person->displayOn) {
+        figure* const person = changed.node->Figure();
+        if (!person || hides || person->displayOn) return;
         FigureShow(person, true);
-        return BroadcastChange(kSceneEdited, nullptr);
-    }
+        isFigureBack = true;
+    });
+    if (isFigureBack) return BroadcastChange(kSceneEdited, nullptr);
     if (!scene) return;
     for (const int command : {cmdSceneChanged, cmdRedraw}) const_cast<CUniverse*>(scene)->Notify(command);
 }

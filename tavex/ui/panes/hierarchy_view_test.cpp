@@ -102,6 +102,10 @@ TEST_F(Hierarchy, TheEyeOfAFigureTellsWhetherItIsShown) {
         EXPECT_TRUE(FigureIsShown(person));
         EXPECT_FALSE(isClosed());
     }
+    Do(cmdHideFigure);
+    document->hierarchyWindow->Rebuild();
+    for (int times = 0; times < 2; ++times) view->ToggleHidden(0, true);
+    EXPECT_TRUE(FigureIsShown(person)) << "like all that is in the scene";
 }
 
 TEST_F(Hierarchy, TakesOnlyDropsThatMakeSense) {

@@ -16,7 +16,6 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/panes/sliders.h"
-#include "tavex/ui/support/command_numbers.h"
 #include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/file_chooser.h"
 #include "tavex/ui/support/pascal_strings.h"

@@ -1,0 +1,306 @@
+// Entries of the library meet scenes in which their names are taken: every first spot light is called spotLight 1, and
+// every first lamp Lamp_1.
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "tavex/app/testing/open_program.h"
+#include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/camera_light_blocks.h"
+#include "tavex/fileformat/scene_writer.h"
+#include "tavex/fileformat/testing/loaded_scene.h"
+#include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
+#include "tavex/scene/universe/lookups.h"
+#include "tavex/ui/library/library_items.h"
+
+namespace {
+
+struct Entries : OpenProgram {
+    using Steps = std::function<void()>;
+
+    actor* Add(const char* library, const char* name) {
+        ApplyLibraryEntry(*document, {LibraryKind::Prop, library, name});
+        gTavex->EventDone();
+        return gCurrentActor;
+    }
+    light* AddSpot(actor* holder, const char* name = nullptr) {
+        Do(cmdCreateSpotLight);
+        auto* const lamp = static_cast<light*>(gCurrentActor.Get());
+        for (int axis = 0; axis < 3; ++axis) lamp->SetForGood(kTranslateXId + axis, 0.25f + 0.125f * float(axis));
+        if (name) lamp->SetDisplayName(name);
+        document->UpdateActor(lamp);
+        if (holder) document->ChangeParent(*lamp, holder, false);
+        return lamp;
+    }
+    void Delete(actor* object) {
+        document->SelectActor(object);
+        document->DeleteCurrentActor(false);
+        gTavex->EventDone();
+    }
+    void Save(const LibraryEntry& entry, const std::set<actor*>& chosen) {
+        document->ForEachActor([&](actor* object) { object->SetMarked(chosen.empty() || chosen.contains(object)); });
+        ASSERT_TRUE(WriteLibrarySnippet(*document, entry, true));
+    }
+    void Apply(const LibraryEntry& entry) {
+        ApplyLibraryEntry(*document, entry);
+        gTavex->EventDone();
+        document->UpdateAndSolve();
+    }
+    // All that files hold of the objects. Shadow cameras follow what is in view.
+    std::string Objects() const {
+        const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO));
+        SceneWriter out;
+        document->ForEachActor([&](actor* object) {
+            const auto* view = dynamic_cast<const camera*>(object);
+            if (!view || !view->ParentLight()) object->Write(out);
+        });
+        return out.Text();
+    }
+    int Count() const { return document->CountAllActors(); }
+    static Vector3 Place(const actor& object, const actor* from = nullptr) {
+        Matrix4 toHolder;
+        if (from) MatrixInvert(from->GetWorldMatrix(), toHolder);
+        return MatrixTransformPoint(object.GetWorldMatrix().Translation(), toHolder);
+    }
+};
+
+TEST_F(Entries, APropComesWithItsOwnLight) {
+    const LibraryEntry entry{LibraryKind::Prop, "Furniture", "Lit Lamp"};
+    actor* const lamp = Add("Furniture", "Lamp");
+    light* const bulb = AddSpot(lamp);
+    const Vector3 place = Place(*bulb, lamp);
+    Save(entry, {lamp, bulb});
+    Delete(bulb);
+    Delete(lamp);
+
+    const std::pair<const char*, Steps> kScenes[] = {{"without any", [] {}},
+                                                     {"with a light of that name", [&] { AddSpot(nullptr); }},
+                                                     {"with one on a hand", [&] { AddSpot(Part("rHand")); }},
+                                                     {"with the same lamp", [&] { Apply(entry); }}};
+    for (const auto& [what, prepare] : kScenes) {
+        prepare();
+        const std::string before = Objects();
+        Apply(entry);
+        const actor* const own = gCurrentActor->children.Find([](const actor* on) { return on->IsKindOf(kLightType); });
+        ASSERT_TRUE(own) << what;
+        EXPECT_LT(Length(Place(*own, gCurrentActor) - place), 1e-3f) << what;
+        EXPECT_TRUE(static_cast<const light*>(own)->depthCamera) << what;
+        Do(cmdUndo);
+        EXPECT_EQ(FirstDifference(before, Objects()), "") << what;
+    }
+}
+
+TEST_F(Entries, OfAWholeScenePropsAreKept) {
+    const LibraryEntry entry{LibraryKind::Prop, "Basic Props", "All"};
+    actor *const cup = Add("Basic Props", "Cup"), *const lamp = Add("Furniture", "Lamp");
+    document->ChangeParent(*cup, Part("rHand"), false);
+    AddSpot(lamp);
+    AddSpot(nullptr);
+    Save(entry, {});
+    std::set<const actor*> before;
+    document->ForEachActor([&](const actor* object) { before.insert(object); });
+    Apply(entry);
+    std::multiset<std::string> added;
+    document->ForEachActor([&](const actor* object) {
+        if (!before.contains(object)) added.insert(std::string(StripNumberSuffix(object->displayName)));
+    });
+    EXPECT_EQ(added, (std::multiset<std::string>{"Cup", "Lamp", "Light", "Shadow Camera"}));
+
+    document->MarkAllActors(false);
+    Part("chest")->SetMarked(true);
+    EXPECT_FALSE(WriteLibrarySnippet(*document, entry, true)) << "there is no prop in it";
+}
+
+// Older versions kept whatever was ticked.
+TEST_F(Entries, AWholeSceneFromAnOlderVersionBringsItsProps) {
+    const std::filesystem::path file =
+        programEnvironment->ownFolder.Host("Runtime/libraries/prop/Basic Props/Older.pp2");
+    std::ofstream(file) << "{\nversion\n{\nnumber 4\n}\n"
+                           "prop Thing_1\n{\nparent UNIVERSE\n}\nprop GROUND\n{\noff\n}\n"
+                           "camera MAIN_CAMERA\n{\nparent UNIVERSE\n}\n"
+                           "light LIGHT1\n{\nparent UNIVERSE\ndepthCamera SHADOW_CAM_LIGHT1\n}\n"
+                           "camera SHADOW_CAM_LIGHT1\n{\nparent UNIVERSE\n}\nactor hip:1\n{\nparent UNIVERSE\n}\n"
+                           "doc\n{\naddActor Thing_1\naddActor GROUND\naddActor MAIN_CAMERA\naddActor LIGHT1\n"
+                           "addActor SHADOW_CAM_LIGHT1\naddActor hip:1\n}\n}\n";
+    const std::string before = Objects();
+    const int count = Count();
+    Apply({LibraryKind::Prop, "Basic Props", "Older"});
+    EXPECT_EQ(gCurrentActor->displayName, "Thing");
+    EXPECT_EQ(Count(), count + 1);
+    Do(cmdUndo);
+    EXPECT_EQ(FirstDifference(before, Objects()), "");
+}
+
+TEST_F(Entries, LightsHangAgainWhereTheyHung) {
+    const LibraryEntry entry{LibraryKind::Light, "Basic Lights", "Carried"};
+    light* const torch = AddSpot(Part("rHand"), "Torch");
+    actor* const lamp = Add("Furniture", "Lamp");
+    light* const bulb = AddSpot(lamp, "Bulb");
+    const Vector3 inHand = Place(*torch, Part("rHand")), inLamp = Place(*bulb, lamp), inRoom = Place(*bulb);
+    ASSERT_TRUE(WriteLightFile(*document, entry.Path()));
+    EXPECT_EQ(torch->parent, Part("rHand")) << "saving changes nothing";
+
+    const auto deleteNamed = [&](const char* name) { Delete(document->FindActorByDisplayName(name)); };
+    const std::pair<const char*, Steps> kScenes[] = {
+        {"that it was made in", [&] { lamp->SetForGood(kTranslateXId, 0.7f), document->UpdateActor(lamp); }},
+        {"without them", [&] { deleteNamed("Torch"), deleteNamed("Bulb"); }},
+        {"with another light of that name", [&] { deleteNamed("Torch"), AddSpot(nullptr); }},
+        {"with somebody else",
+         [&] {
+             deleteNamed("Torch");
+             AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+         }},
+        {"without the lamp", [&] { deleteNamed("Bulb"), Delete(lamp); }},
+    };
+    for (const auto& [what, prepare] : kScenes) {
+        prepare();
+        const std::string before = Objects();
+        Apply(entry);
+        const actor* const held = document->FindActorByDisplayName("Torch");
+        const actor* const hung = document->FindActorByDisplayName("Bulb");
+        ASSERT_TRUE(held && hung) << what;
+        EXPECT_EQ(held->parent, Part("rHand")) << what;
+        EXPECT_LT(Length(Place(*held, Part("rHand")) - inHand), 1e-3f) << what;
+        const bool isOnLamp = hung->parent != document->rootActor;
+        EXPECT_LT(Length(isOnLamp ? Place(*hung, lamp) - inLamp : Place(*hung) - inRoom), 1e-3f) << what;
+        Do(cmdUndo);
+        EXPECT_EQ(FirstDifference(before, Objects()), "") << what;
+
+        Apply(entry);
+        const int count = Count();
+        Apply(entry);
+        EXPECT_EQ(Count(), count) << what << ", twice";
+    }
+}
+
+TEST_F(Entries, CamerasHangAgainWhereTheyHung) {
+    const LibraryEntry entry{LibraryKind::Camera, "Basic Cameras", "Hung"},
+        behind{LibraryKind::Camera, "Basic Cameras", "From Behind"};
+    camera& eye = *document->mainCamera;
+    Apply(behind);
+    const Vector3 fromBehind = eye.EyePoint();
+    document->ChangeParent(eye, Part("chest"), false);
+    const auto chestInView = [&] {
+        Matrix4 toView;
+        MatrixInvert(eye.WorldMatrix(), toView);
+        return MatrixTransformPoint(Part("chest")->GetWorldMatrix().Translation(), toView);
+    };
+    const Vector3 inView = chestInView();
+    ASSERT_TRUE(WriteCameraFile(*document, entry.Path()));
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    for (actor* holder : {Part("rHand"), document->rootActor.Get()}) {
+        document->ChangeParent(eye, holder, false);
+        Apply(entry);
+        EXPECT_EQ(eye.parent, Part("chest")) << "of who is chosen now";
+        EXPECT_LT(Length(chestInView() - inView), 1e-3f);
+    }
+    Apply(behind);
+    EXPECT_LT(Length(eye.EyePoint() - fromBehind), 1e-3f) << "it hangs on nobody now";
+}
+
+TEST_F(Entries, WhatPointsAtSomethingKeepsTheDirection) {
+    document->animController->SetFrameCount(30, false, false);
+    actor* const ball = Add("Basic Props", "Ball");
+    const auto goTo = [&](int frame) {
+        document->animController->SetCurrentFrame(float(frame), false, false);
+        document->UpdateAndSolve();
+    };
+    for (const int frame : {0, 29}) {
+        ball->FindChannelById(kTranslateXId)->SetValueAtFrame(frame == 0 ? -0.5f : 0.5f, frame);
+        ball->FindChannelById(kTranslateZId)->SetValueAtFrame(0.8f, frame);
+    }
+    for (const char* part : {"lEye", "rIndex1"}) Part(part)->SetPointAtTarget(ball);
+    const auto wayOf = [&](const char* part) {
+        return MatrixTransformDirection({0, 0, 1}, Part(part)->GetWorldMatrix());
+    };
+    const struct {
+        LibraryKind kind;
+        const char *library, *part;
+        std::vector<int> frames;
+    } kCases[] = {{LibraryKind::Pose, "Everyday", "lEye", {0, 11, 29}},
+                  {LibraryKind::Hand, "Basic Hands", "rIndex1", {0}},
+                  {LibraryKind::Figure, "People", "lEye", {0}}};
+    for (const auto& each : kCases) {
+        std::vector<Vector3> ways;
+        for (const int frame : each.frames) goTo(frame), ways.push_back(wayOf(each.part));
+        goTo(0);
+        const figure* const pointing = document->currentFigure;
+        const std::string before = Objects();
+        LibraryEntry entry{each.kind, each.library};
+        host::HostScript("wait\ntext \"Pointing\"\nkey return\nwait\npress \"Frames\"\nkey return");
+        ASSERT_TRUE(SaveLibraryEntry(*document, entry));
+        EXPECT_EQ(FirstDifference(before, Objects()), "") << "saving changes nothing";
+        EXPECT_EQ(Part(each.part)->pointAtChannel->target, ball);
+
+        const bool isFigure = each.kind == LibraryKind::Figure;
+        AddLibraryFigure(*document, isFigure ? entry : LibraryEntry{LibraryKind::Figure, "People", "Standard Figure"});
+        if (!isFigure) Apply(entry);
+        for (size_t i = 0; i < ways.size(); ++i) {
+            goTo(each.frames[i]);
+            EXPECT_LT(Length(wayOf(each.part) - ways[i]), 1e-3f) << each.library << ", frame " << each.frames[i];
+        }
+        goTo(0);
+        document->SetCurrentFigure(document->figures.Find([&](const figure* person) { return person == pointing; }));
+    }
+}
+
+TEST_F(Entries, ASleeveBendsWithTheArmThatItComesTo) {
+    actor* const sleeve = Add("Basic Props", "Cylinder");
+    document->ChangeParent(*sleeve, Part("rForeArm"), true);
+    const auto countJoints = [](const actor& object) {
+        return std::ranges::count_if(object.channels, [](CChannel* channel) {
+            const auto* joint = dynamic_cast<const CZoneChannel*>(channel);
+            return joint && joint->otherActor;
+        });
+    };
+    const auto joints = countJoints(*sleeve);
+    ASSERT_GT(joints, 0);
+    for (const bool keepsParent : {false, true}) {
+        answer = keepsParent ? 1 : 2;
+        document->SelectActor(sleeve);
+        ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Sleeve"}, false));
+        EXPECT_EQ(countJoints(*sleeve), joints) << "saving changes nothing";
+        answer = 1;
+        Apply({LibraryKind::Prop, "Basic Props", "Sleeve"});
+        EXPECT_EQ(countJoints(*gCurrentActor), keepsParent ? joints : 0);
+    }
+}
+
+TEST_F(Entries, WhatFollowsALightOfAnAddedSceneStaysAsItIs) {
+    document->animController->SetFrameCount(30, false, false);
+    light* const lamp = AddSpot(nullptr);
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    document->ChangeParent(*box, lamp, false);
+    lamp->FindChannelById(kTranslateYId)->SetValueAtFrame(1, 29);
+    Part("head")->SetPointAtTarget(lamp);
+    const std::string path = programEnvironment->ownFolder.Windows("added.tv3");
+    {
+        const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO));
+        ASSERT_TRUE(document->WriteFile(path.c_str()));
+    }
+    const int lights = document->lights.GetCount();
+    {
+        const Restoring adding(gImportingScene, true);
+        ASSERT_TRUE(document->ReadSceneFile(path));
+    }
+    EXPECT_EQ(document->lights.GetCount(), lights);
+    const std::string stem = StripNumberSuffix(box->displayName);
+    const actor* const added = document->actors.Find(
+        [&](const actor* object) { return object != box && StripNumberSuffix(object->displayName) == stem; });
+    const actor* const head = Part("head");
+    ASSERT_TRUE(added && head->figure != document->figures.GetFirst());
+    document->SetCurrentFigure(document->figures.GetFirst());
+    for (const int frame : {0, 10, 29}) {
+        document->animController->SetCurrentFrame(float(frame), false, false);
+        document->UpdateAndSolve();
+        for (const auto& [copy, own] : {std::pair<const actor*, const actor*>(added, box), {head, Part("head")}})
+            for (int i = 0; i < 16; ++i)
+                EXPECT_NEAR(copy->GetWorldMatrix()[i], own->GetWorldMatrix()[i], 1e-3f) << own->displayName << frame;
+    }
+}
+
+}  // namespace
