@@ -129,7 +129,7 @@ TEST_F(KeyClipboard, ThingsTakeTheKeysOfTheSameThings) {
     } kCases[] = {{"Apple", "lHand", true}, {"Apple", "rHand", false}, {"Cup", "lHand", false}};
     for (const auto& c : kCases) {
         AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Slim Figure"});
-        const CChannel* const other = hold(c.name, c.part)->FindChannelById(kRotateXId);
+        CChannel* const other = hold(c.name, c.part)->FindChannelById(kRotateXId);
         paste();
         EXPECT_NEAR(other->GetValue(), c.isSame ? 40 : 0, 1e-3f) << c.name << " in " << c.part;
     }
