@@ -117,13 +117,14 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
 // name does. One that the user has given a name is known by that, unless it belongs to a prop. Older sets tell neither.
 actor* FindLightOfScene(SceneReader& in, std::string_view name) {
     actor* const named = in.scene->FindActor(name);
-    const std::string carrier = in.ValueAhead("parent");
+    std::string carrier, shown;
+    in.ReadAhead("parent", [&] { carrier = in.ReadValueLine(); });
+    in.ReadAhead("name", [&] { shown = StripNumberSuffix(in.ReadShownName()); });
     const auto* spot = dynamic_cast<const light*>(named);
     if (!spot || spot->lightType == kInfiniteLight || carrier.empty()) return named;
 
     const actor* holder = CarrierInScene(*in.scene, carrier);
     if (!holder) holder = in.scene->rootActor;
-    const std::string shown = StripNumberSuffix(DisplayPathFromInternal(in.ValueAhead("name")));
     const bool hasOwnName = shown != StripNumberSuffix(DisplayPartName("LIGHT1"));
     const auto isRead = [&](const actor* lamp) {
         return std::ranges::any_of(in.actors[KindIndex("light")],
