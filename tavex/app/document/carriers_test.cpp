@@ -615,6 +615,21 @@ TEST_F(Carriers, WhatIsRestoredStandsAsItWasKeptWhateverCarriesItByNow) {
     }
 }
 
+TEST_F(Carriers, WhatBendsWithItsCarrierIsRestoredWhereItStands) {
+    person->PartNamed("lForeArm")->SetForGood(kRotateYId, -40);
+    actor* const sleeve = document->AddBuiltinProp(cmdCreateBox);
+    sleeve->SetForGood(kTranslateXId, 0.2f);
+    document->ChangeParent(*sleeve, person->PartNamed("lForeArm"), true);
+    const auto place = [&] {
+        document->UpdateAndSolve();
+        return MatrixTransformPoint(sleeve->geometry->verts[0], sleeve->displayMatrix);
+    };
+    const Vector3 before = place();
+    document->SelectActor(sleeve);
+    Do(cmdRestoreActor);
+    EXPECT_LT(Length(place() - before), kMillimetre);
+}
+
 TEST_F(Carriers, AnotherFigureIsRestoredWhereTheOldOneWasKept) {
     for (const int32_t height : {cmdHeight8, cmdHeight5}) {
         for (const bool isCarried : {false, true}) {

@@ -120,7 +120,7 @@ void actor::ResetTransformChannels(bool allKeys) {
         CChannel* channel = FindChannelById(id);
         if (!channel) continue;
         const float value = id >= kScaleXId ? 1 : 0;
-        allKeys ? channel->KeyAllWithValue(value) : channel->SetValue(value);
+        allKeys ? channel->SetForGood(value) : channel->SetValue(value);
     }
 }
 
