@@ -94,6 +94,20 @@ TEST_F(ChangeParent, LeavesTheObjectAsItIs) {
     EXPECT_EQ(Find("GROUND")->parent, document->rootActor) << "which has no dials to keep its place with";
 }
 
+TEST_F(ChangeParent, ToTheSameOneIsNoChange) {
+    document->animController->SetFrameCount(20, false, false);
+    actor* const box = Find("Box_1");
+    box->FindChannelById(kTranslateXId)->SetValueAtFrame(1, 9);
+    for (const char* parent : {"UNIVERSE", "lHand"}) {
+        document->ChangeParent(*box, Find(parent), false);
+        const std::string text = Text();
+        document->dirty = false;
+        document->ChangeParent(*box, Find(parent), false);
+        EXPECT_EQ(Text(), text) << parent;
+        EXPECT_FALSE(document->dirty) << parent;
+    }
+}
+
 TEST_F(ChangeParent, OutlivesTheFigureThatCarriedIt) {
     Do(cmdCreateBall);
     for (const auto& [child, parent] : {std::pair{"Ball_1", "Box_1"},

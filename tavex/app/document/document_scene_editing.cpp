@@ -223,6 +223,7 @@ void TUIDoc::ChangeParent(actor& child, actor* parent, bool bends) {
     if (!parent) parent = rootActor;
     const bool losesJoints =
         child.IsKindOf(kAnyProp) && parent->IsKindOf(kBodyPartType) && child.FindChannelOfKind(kAnyZoneChannel);
+    if (parent == child.parent && !bends && !losesJoints) return;
     bends || losesJoints ? ForgetUndo() : BeginUndoStep();
     child.SetParent(parent, {.keepsPlace = true,
                              .takesJoint = bends && parent != rootActor,

@@ -118,7 +118,9 @@ void AntialiasView(TUIDoc& document, const DocumentCommand&) {
 
 void SaveViewAsImage(TUIDoc& document, const DocumentCommand&) {
     CGWorldBuffer own;
-    CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(&PictureOfView(document, own)));
+    CGWorldBuffer* const picture = PictureOfView(document, own);
+    if (!picture) return;
+    CImageFileRequest request(std::make_unique<COffscreenImageAdapter>(picture));
     request.vitals.dotsPerInch = newWinDPI;
     request.message = document.renderShown ? "Save the rendered picture" : "Export image";
     std::string name = SetPathExtension(document.FileName(), "");
@@ -289,13 +291,13 @@ bool DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style) {
     return !gRenderIncomplete;
 }
 
-CGWorldBuffer& PictureOfView(TUIDoc& document, CGWorldBuffer& own) {
-    CGWorldBuffer& view = *document.drawingBuffer;
-    if (document.renderShown || !own.Create(view.Width(), view.Height(), CGWorldBuffer::kWithRenderContext))
+CGWorldBuffer* PictureOfView(TUIDoc& document, CGWorldBuffer& own) {
+    CGWorldBuffer* const view = document.drawingBuffer;
+    if (document.renderShown || !own.Create(view->Width(), view->Height(), CGWorldBuffer::kWithRenderContext))
         return view;
-    DrawPicture(document, own, PictureStyle::AsDisplayed);
+    const bool isWhole = DrawPicture(document, own, PictureStyle::AsDisplayed);
     gRedrawPending = true;  // it was drawn where the view is
-    return own;
+    return isWhole ? &own : nullptr;
 }
 
 void ConnectRendering() {

@@ -12,8 +12,9 @@ enum class PictureStyle { AsDisplayed, SmoothEdges, FullRender, Sketch };
 bool DrawPicture(TUIDoc& document, CGWorldBuffer& buffer, PictureStyle style);  // false: cancelled, or no memory
 
 // What the view shows, for others to keep: without the marks of the pointer and of what is selected. Only a finished
-// image is as it is; anything else is drawn once more, into the given buffer.
-CGWorldBuffer& PictureOfView(TUIDoc& document, CGWorldBuffer& own);
+// image is as it is; anything else is drawn once more, into the given buffer. Null when memory does not suffice for
+// that: the user knows.
+CGWorldBuffer* PictureOfView(TUIDoc& document, CGWorldBuffer& own);
 
 // Fills what the engine needs for final images in gServices. At the start of the program.
 void ConnectRendering();

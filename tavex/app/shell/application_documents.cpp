@@ -184,13 +184,18 @@ bool TUIApp::OpenScene(const FSSpec& spec, OSType type) {
 
 void TUIApp::OpenDocument(SFReply& reply) {
     const std::string path = PathOfReply(reply);
+    const bool wasOneOpen = document;
     FSSpec spec;
     if (path.empty() || !SpecOfPath(path, &spec)) Failure(fnfErr, 0);
     const bool isScene = IsSceneType(reply.fType) || IsSceneFileName(reply.fName);
     if (!(isScene ? CanBeOpened(path) : TellItIsNoScene(path)) || !CloseOpenDocument()) return;
     const std::string before = closedScene;
     const bool isOpen = OpenScene(spec, reply.fType) || !IsEmpty(*document);
-    if (!isOpen) GoBackTo(before);
+    if (!isOpen && wasOneOpen) GoBackTo(before);
+    if (!isOpen && !wasOneOpen) {
+        document->skipSavePrompt = true;
+        if (CloseOpenDocument()) return;
+    }
     ShowDocument();
     if (isOpen) host::SHAddToRecentDocs(host::SHARD_PATH, path.c_str());
 }

@@ -108,6 +108,35 @@ TEST_F(ProgramSafety, WhatWasOpenComesBackWhenMemoryDoesNotSufficeForAnother) {
         EXPECT_EQ(document->FileName(), wasSaved ? "small.tv3" : "Untitled.tv3");
         EXPECT_EQ(Value("head", kRotateYId), wasSaved ? 30 : 0);
     }
+
+    // A scene that the user has closed stays closed.
+    OpenScene(folder.Windows("small.tv3"));
+    gTavex->CloseOpenDocument();
+    LittleMemory memory;
+    SetAlertHook(&memory);
+    SFReply reply = {.good = true, .fType = 'TV3F'};
+    memcpy(reply.fName, ToolboxText(folder.Windows("large.tv3")).text, sizeof reply.fName);
+    gTavex->OpenDocument(reply);
+    SetAlertHook(this);
+    document = gTavex->document;
+    EXPECT_FALSE(document);
+}
+
+TEST_F(ProgramSafety, APictureThatMemoryDoesNotSufficeForIsNotOffered) {
+    struct Greedy : prop {
+        using prop::prop;
+        int Draw(const Matrix4&) override { throw std::bad_alloc(); }
+    };
+    auto* const greedy = new Greedy(kPropType, document, nullptr);
+    document->AddActor(greedy, true);
+    const host::TemporaryFolder folder;
+    host::HostScript("file \"" + folder.Host("view.png") + "\"\n");
+    Do(cmdSaveImage);
+    host::HostScript("");
+    EXPECT_FALSE(std::filesystem::exists(folder.Host("view.png")));
+    Do(cmdBackgroundFromView);
+    EXPECT_FALSE(document->backgroundBuffer);
+    delete greedy;
 }
 
 // The ground is there already, and takes the values of the other one before anything is added.

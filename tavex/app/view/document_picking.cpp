@@ -230,14 +230,17 @@ bool TUIDoc::GroupPickRect(const EventRecord& event, Point point) {
     SectRect(&area, &view, &area);
     const int elementCount = group.owner->geometry->numbElems;
     actor* other = nullptr;  // the nearest
-    bool changed = false;
+    bool isHit = false, changed = false;
     for (const TVLHit& hit : HitsIn(*this, area, kElements)) {
         auto* object = reinterpret_cast<actor*>(hit.tag);
         if (object != group.owner) {
             other = object;
         } else if (hit.id >= 0 && hit.id < elementCount && group.bit) {
-            uint32_t& groups = group.owner->EditGeometry()->Groups(int(hit.id))[group.word];
-            groups = removes ? groups & ~group.bit : groups | group.bit;
+            isHit = true;
+            const uint32_t before = group.owner->geometry->Groups(int(hit.id))[group.word];
+            const uint32_t groups = removes ? before & ~group.bit : before | group.bit;
+            if (groups == before) continue;
+            group.owner->EditGeometry()->Groups(int(hit.id))[group.word] = groups;
             changed = true;
         }
     }
@@ -245,7 +248,7 @@ bool TUIDoc::GroupPickRect(const EventRecord& event, Point point) {
         group.owner->SetChangedForDisplay(true);
         DoCommand(cmdSceneChanged);
     }
-    if (other && !changed) SelectActor(other);
+    if (other && !isHit) SelectActor(other);
     DoCommand(cmdRedraw);
     return true;
 }

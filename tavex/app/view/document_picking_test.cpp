@@ -91,6 +91,9 @@ TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
     EXPECT_EQ(count(), 1);
     EXPECT_TRUE(document->GroupPickRect(click, MiddleOf("chest")));
     EXPECT_GT(count(), 1);
+    document->dirty = false;
+    EXPECT_TRUE(document->GroupPickRect(click, MiddleOf("chest")));
+    EXPECT_FALSE(document->dirty) << "they are in it already";
     click.modifiers = controlKey;
     EXPECT_TRUE(document->GroupPickRect(click, MiddleOf("chest")));
     EXPECT_EQ(count(), 1);

@@ -172,12 +172,13 @@ void TUIDoc::BackgroundFromView() {
         return void(CallAlertHook(AlertKind::Notice, kMessageAlert, kMemoryTexts, kForBackground));
     }
     CGWorldBuffer own;
-    CGWorldBuffer& view = PictureOfView(*this, own);
+    CGWorldBuffer* const view = PictureOfView(*this, own);
+    if (!view) return;
     picture->BeginDrawing();
     RGBBackColor(&gBackgroundColor);
     EraseRect(&frame);
     UsePlainPen();
-    view.CopyToPort(view.GetBounds(), mainView->PlaceOf(view));
+    view->CopyToPort(view->GetBounds(), mainView->PlaceOf(*view));
     picture->EndDrawing();
     TVLBlitter().FillAlpha(*picture->LockPixelMap(), nullptr, 0);  // opaque
     backgroundBuffer = std::move(picture);
@@ -193,8 +194,8 @@ void TUIDoc::BackgroundFromView() {
 // With Shift held the picture keeps its alpha.
 void TUIDoc::CopyViewToClipboard() {
     CGWorldBuffer own;
-    CGWorldBuffer& view = PictureOfView(*this, own);
-    const TVLPixelMap* shown = view.LockPixelMap();
+    CGWorldBuffer* const view = PictureOfView(*this, own);
+    const TVLPixelMap* shown = view ? view->LockPixelMap() : nullptr;
     if (!shown) return;
     const bool withAlpha = IsShiftKeyDown();
     TVLImage copy(shown->width, shown->height, 32, true, VLImageMemory::Plain);
@@ -209,6 +210,6 @@ void TUIDoc::CopyViewToClipboard() {
     }
     CDibHolder picture;
     if (picture.FromPixMap(*shown, shown->Bounds(), withAlpha)) picture.CopyToClipboard();
-    view.UnlockPixelMap();
+    view->UnlockPixelMap();
     DoCommand(cmdArrowCursor);
 }

@@ -207,15 +207,26 @@ static std::string Contents(const GeomMesh& mesh) {
     return bytes;
 }
 
-// An empty group has nothing to reverse: then there is nothing to save, and Undo still has the step before.
+// With the same colours.
+static GeomMeshPtr CopyOf(const GeomMesh& mesh) {
+    GeomMeshPtr copy(CopyGeomMesh(&mesh));
+    if (!copy) return copy;
+    std::ranges::copy(mesh.Materials(), copy->materials);
+    copy->flags = mesh.flags;
+    return copy;
+}
+
+// An empty group has nothing to reverse: then there is nothing to save, and Undo still has the step before. So it is a
+// copy that is changed, which takes the place of the mesh only when it differs.
 template <typename Change>
 void CGrouping::Edit(Change change) {
     actor* owner = Owner();
-    const bool wasOwn = owner->geometrySourceKind == kGeomCustom;
-    GeomMesh* mesh = owner->EditGeometry();
-    const std::string before = Contents(*mesh);
-    change(*mesh);
-    if (wasOwn && Contents(*mesh) == before) return;
+    const GeomMeshPtr changed = CopyOf(*owner->geometry);
+    if (!changed) return;
+    const std::string before = Contents(*changed);
+    change(*changed);
+    if (Contents(*changed) == before) return;
+    std::swap(*owner->EditGeometry(), *changed);
     owner->BuildDisplayMeshes();
     owner->SetChangedForDisplay(true);
     Document()->DoCommand(cmdSceneChanged);
