@@ -311,6 +311,11 @@ TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
     EXPECT_EQ(gCurrentActor, Part("BODY"));
     document->SelectActor(nullptr);
     EXPECT_EQ(document->currentActor, nullptr);
+
+    Do(cmdCreateBox);
+    const actor* const box = gCurrentActor;
+    Do(cmdUndo);
+    EXPECT_NE(gLastBodyPart, box) << "it is in the scene no more";
 }
 
 TEST_F(Document, UndoIsForWhatWasDoneLastOrForNothing) {
