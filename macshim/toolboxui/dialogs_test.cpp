@@ -180,6 +180,8 @@ TEST_F(DialogTest, MenusAreReadShownAndChosen) {
 
     host::HostScript("wait dialog \"Undo\"\nexpect text \"Undo a/b (left)\"\npress \"Cut\"");
     EXPECT_EQ(PopUpMenuSelect(edit, 300, 300, 1), 3 << 16 | 3);
+    SetMenuItemText(edit, 1, PString("-"));
+    EXPECT_FALSE((*edit)->items[0].IsSeparator()) << "a name is no line";
 }
 
 TEST_F(DialogTest, FilesAnswerAsVolumeDirectoryAndName) {

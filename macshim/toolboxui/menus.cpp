@@ -319,7 +319,10 @@ void AppendMenu(MenuHandle menu, ConstStringPtr text) {
 }
 
 void SetMenuItemText(MenuHandle menu, int16_t number, ConstStringPtr text) {
-    if (MenuItem* item = ItemOf(menu, number)) item->text = TextIn(text);
+    MenuItem* const item = ItemOf(menu, number);
+    if (!item) return;
+    item->text = TextIn(text);
+    item->isTakenAsItIs = true;
 }
 void GetMenuItemText(MenuHandle menu, int16_t number, StringPtr text) {
     const MenuItem* item = ItemOf(menu, number);

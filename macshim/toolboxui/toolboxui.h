@@ -248,7 +248,8 @@ struct MenuItem {
     uint8_t key = 0, mark = kNoMark, icon = 0;
     Style style = 0;
     bool enabled = true;
-    bool IsSeparator() const { return text == "-"; }
+    bool isTakenAsItIs = false;  // its text, by SetMenuItemText
+    bool IsSeparator() const { return text == "-" && !isTakenAsItIs; }
 };
 struct MenuInfo {
     int16_t menuID = 0;

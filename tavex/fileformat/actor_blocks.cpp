@@ -13,6 +13,7 @@
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/wave.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/object_factory.h"
@@ -117,13 +118,14 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
 // name does. One that the user has given a name is known by that, unless it belongs to a prop. Older sets tell neither.
 actor* FindLightOfScene(SceneReader& in, std::string_view name) {
     actor* const named = in.scene->FindActor(name);
-    const std::string carrier = in.ValueAhead("parent");
+    std::string carrier, shown;
+    in.ReadAhead("parent", [&] { carrier = in.ReadValueLine(); });
+    in.ReadAhead("name", [&] { shown = StripNumberSuffix(in.ReadShownName()); });
     const auto* spot = dynamic_cast<const light*>(named);
     if (!spot || spot->lightType == kInfiniteLight || carrier.empty()) return named;
 
     const actor* holder = CarrierInScene(*in.scene, carrier);
     if (!holder) holder = in.scene->rootActor;
-    const std::string shown = StripNumberSuffix(DisplayPathFromInternal(in.ValueAhead("name")));
     const bool hasOwnName = shown != StripNumberSuffix(DisplayPartName("LIGHT1"));
     const auto isRead = [&](const actor* lamp) {
         return std::ranges::any_of(in.actors[KindIndex("light")],
@@ -143,10 +145,12 @@ actor* FindLightOfScene(SceneReader& in, std::string_view name) {
 actor* FindForPose(SceneReader& in, ObjectTypeCode kind, std::string_view name) {
     const figure* const person = in.scene->currentFigure;
     if (!person || (SceneIO(kNoTranslationIO) && kind != kBodyPartType)) return nullptr;
-    const KnownThing wanted = {.kind = kind,
-                               .name = SceneIO(kOtherHandIO) ? RightToLeftHandName(name) : std::string(name),
-                               .shownName = DisplayPathFromInternal(in.ValueAhead("name")),
-                               .parent = in.ValueAhead("parent")};
+    KnownThing wanted = {.kind = kind, .name = SceneIO(kOtherHandIO) ? RightToLeftHandName(name) : std::string(name)};
+    in.ReadAhead("name", [&] { wanted.shownName = in.ReadShownName(); });
+    in.ReadAhead("placedOn", [&] {
+        Vector3 joint;
+        if (in.Read(joint)) wanted.parent = in.ReadValueLine();
+    });
     return person->actors.Find([&](const actor* part) { return IsSameThing(*part, wanted) && IsPosed(*part); });
 }
 
@@ -264,14 +268,14 @@ void ReadReference(SceneReader& in, actor& object) {
     if (actor* found = ReadActorName(in)) object.*reference = found;
 }
 
-// What somebody holds has these lines in poses, too. There they only tell which thing it is.
+// In poses these lines only tell which thing somebody holds, and where.
 bool StaysAsItIs(const SceneReader& in, const actor& object) {
     return SceneIO(kPoseIO) && object.IsKindOf(kAnyProp) && !in.newActors.contains(&object);
 }
 
 void ReadParent(SceneReader& in, actor& object) {
     actor* parent = ReadActorName(in);
-    if (parent && parent != object.parent && !StaysAsItIs(in, object)) object.SetParent(parent);
+    if (parent && parent != object.parent) object.SetParent(parent);
 }
 
 // The prop hangs itself on the part of that name in whatever figure it comes to.
@@ -290,7 +294,9 @@ void ReadSmartParent(SceneReader& in, actor& object) {
 void ReadPlacedOn(SceneReader& in, actor& object) {
     Vector3 joint;
     if (!in.Read(joint)) return;
-    in.afterwards.push_back([&in, placed = ObjectRef<actor>(&object), joint, name = in.ReadValueLine()] {
+    const std::string name = in.ReadValueLine();
+    if (StaysAsItIs(in, object)) return;
+    in.afterwards.push_back([&in, placed = ObjectRef<actor>(&object), joint, name] {
         const actor* part = FindForCurrentFigure(*in.scene, name);
         if (placed && part && part->figure) ActorMoveAtAllKeys(placed, part->origin - joint);
     });
@@ -316,7 +322,7 @@ void ReadFits(SceneReader& in, actor& object) {
 
 // A standard light that the file leaves out has its name until the whole file is read.
 void ReadName(SceneReader& in, actor& object) {
-    const std::string name = DisplayPathFromInternal(in.ReadValueLine());
+    const std::string name = in.ReadShownName();
     if (StaysAsItIs(in, object)) return;
     object.SetDisplayName(name);
     if (object.displayName == name) return;
@@ -633,6 +639,17 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
     {"ksIgnoreTexture", Ignore<1>},
 });
 
+// What somebody holds in a pose is kept as it lay in the hand of another, whose joint is elsewhere.
+void ReadHeldThing(SceneReader& in, actor& object) {
+    Vector3 way = {}, joint;
+    in.ReadAhead("placedOn", [&] {
+        if (in.Read(joint) && IsFigureBodyPart(object.parent)) way = object.parent->origin - joint;
+    });
+    ActorMoveAtAllKeys(&object, -way);
+    ReadBlock(in, object, kActorKeywords);
+    ActorMoveAtAllKeys(&object, way);
+}
+
 }  // namespace
 
 bool ReadActorKeyword(SceneReader& in, std::string_view word, actor& object) {
@@ -670,7 +687,7 @@ actor* ReadActorBlock(SceneReader& in, std::string_view keyword, std::string nam
     } else if (kind.type == kLightType) {
         ReadLightBlock(in, static_cast<light&>(*object));
     } else {
-        ReadBlock(in, *object, kActorKeywords);
+        StaysAsItIs(in, *object) ? ReadHeldThing(in, *object) : ReadBlock(in, *object, kActorKeywords);
     }
     object->RebuildKeySummaryNow();
     return object;

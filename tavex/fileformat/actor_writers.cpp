@@ -128,10 +128,10 @@ void actor::WriteBody(SceneWriter& out) {
     const bool isHeld = !isWhole && IsKindOf(kAnyProp);  // a pose tells which thing it is, and where
     if (isWhole || isOwnShape || isHeld) {
         out("\tname    ");
-        out.AddListed(InternalPathFromDisplay(displayName), {1024, 1025, 1026, 1027, 1052});
+        out.AddShownName(displayName, {1024, 1025, 1026, 1027, 1052});
         out("\n");
     }
-    if (isHeld) reference("parent", parent);
+    if (isHeld && parent) out("\tplacedOn ", parent->origin, " ", Name{parent->internalName}, "\n");
     if (isWhole || isOwnShape) {
         out(HasFlag(kActorOff) ? "\toff\n" : "\ton\n");
         out("\tbend ", HasFlag(kActorBend), "\n\tdynamicsLock\t\t", dynamicsLock, "\n");

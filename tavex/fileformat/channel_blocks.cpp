@@ -188,8 +188,7 @@ void ReadFlag(SceneReader& in, CChannel& channel) {
 constexpr auto kCommonKeywords = KeywordTable<CChannel>({
     {"hidden", ReadFlag<kChannelHidden>},
     {"forceLimits", ReadFlag<kForceLimits>},
-    {"name",
-     [](SceneReader& in, CChannel& channel) { channel.SetDisplayName(DisplayPathFromInternal(in.ReadValueLine())); }},
+    {"name", [](SceneReader& in, CChannel& channel) { channel.SetDisplayName(in.ReadShownName()); }},
     {"initValue", Pass<float, &CChannel::SetStoredValue>},
     {"staticValue", Store<&CChannel::staticValue>},
     {"min", Pass<float, &CChannel::SetMin>},
@@ -442,7 +441,7 @@ void WriteCommon(SceneWriter& out, CChannel& channel) {
     const bool isDeformer = channel.IsKindOf(kDeformerPropChannel) || IsDeformerPart(owner);
     if (IsDefinitionKept(owner) || (SceneIO(kFigureDeformersIO) && isDeformer)) {
         out("\t\t\tname ");
-        out.AddListed(InternalPathFromDisplay(channel.displayName), {1028});
+        out.AddShownName(channel.displayName, {1028});
         out("\n\t\t\tinitValue ", channel.initValue, "\n");
         out("\t\t\thidden ", channel.IsHidden(), "\n\t\t\tforceLimits ", channel.flags & kForceLimits, "\n");
         out("\t\t\tmin ", channel.min, "\n\t\t\tmax ", channel.max, "\n");

@@ -109,8 +109,7 @@ void ReadGoal(SceneReader& in, ChainBlock& block) {
 constexpr auto kChainKeywords = KeywordTable<ChainBlock>({
     {"off", [](SceneReader&, ChainBlock& block) { block.chain.SetOn(false); }},
     {"on", [](SceneReader&, ChainBlock& block) { block.chain.SetOn(true); }},
-    {"name", [](SceneReader& in,
-                ChainBlock& block) { block.chain.SetDisplayName(DisplayPathFromInternal(in.ReadValueLine())); }},
+    {"name", [](SceneReader& in, ChainBlock& block) { block.chain.SetDisplayName(in.ReadShownName()); }},
     {"addLink", ReadChainLink},
     {"goal", ReadGoal},
     {"linkWeight",
@@ -337,7 +336,9 @@ void figure::WriteFigureBlock(SceneWriter& out) {
 
 void inkyChain::Write(SceneWriter& out) const {
     out("\tinkyChain     ", Name{internalName}, "  \n\t\t{\n", on ? "\t\ton\n" : "\t\toff\n");
-    out("\t\tname ", Name{InternalPathFromDisplay(displayName)}, "\n");
+    out("\t\tname ");
+    out.AddShownName(displayName);
+    out("\n");
     for (const InkyLink& link : links)
         if (link.actor) out("\t\taddLink ", Name{link.actor->internalName}, "\n");
     if (goal) out("\t\tgoal ", Name{goal->internalName}, "\n");

@@ -146,6 +146,11 @@ std::string SceneReader::ReadValueLine() {
     return ValueIn(RestOfLine());
 }
 
+std::string SceneReader::ReadShownName() {
+    const std::string_view line = RestOfLine();
+    return line.size() >= 2 && line.starts_with('"') ? ValueIn(line) : DisplayPathFromInternal(ValueIn(line));
+}
+
 std::string SceneReader::ReadFilePath() {
     const std::string asWritten = ReadValueLine(), older = FromMacLetters(asWritten);
     const auto isThere = [](const std::string& path) {
@@ -314,14 +319,12 @@ std::string_view SceneReader::SkippedBlock() {
     }
 }
 
-std::string SceneReader::ValueAhead(std::string_view keyword) {
+void SceneReader::ReadAhead(std::string_view keyword, const std::function<void()>& read) {
     const size_t before = sources.back().at;
-    std::string value;
     std::string_view word = Word() == "{" ? Word() : "";
     for (; !word.empty() && word != keyword && word != "{" && word != "}"; word = Word()) RestOfLine();
-    if (word == keyword) value = ReadValueLine();
+    if (word == keyword) read();
     sources.back().at = before;
-    return value;
 }
 
 std::string_view SceneReader::BlockText(int* firstLine) {

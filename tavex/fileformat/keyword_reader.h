@@ -41,6 +41,8 @@ class SceneReader {
     std::string_view RestOfLine(bool joinsLines = true);  // without white space at its ends; valid until the next call
     // The same without quotes. A reference to the program's string lists gives their text.
     std::string ReadValueLine();
+    // A name as users see it. In quotes it is their own, also where the program has the same word for something.
+    std::string ReadShownName();
     // The file that a value line names. Older versions wrote colon paths in Macintosh letters: the disk tells.
     std::string ReadFilePath();
     // The name of a figure. Older versions wrote it, and no other name, in Macintosh letters and never in quotes.
@@ -75,8 +77,8 @@ class SceneReader {
     void PassOver(std::string_view unknownKeyword);
     void SkipBlock();
     std::string_view SkippedBlock();  // its text, valid while the file is being read
-    // The value of a keyword at the beginning of the next block, which stays unread; empty without one.
-    std::string ValueAhead(std::string_view keyword);
+    // Reads what stands behind a keyword at the beginning of the next block, which then is still to be read.
+    void ReadAhead(std::string_view keyword, const std::function<void()>& read);
     // The text of the next block as it stands, and the line on which it begins.
     std::string_view BlockText(int* firstLine);
 

@@ -96,13 +96,15 @@ TEST_F(LibraryItems, PosesReachOnlyTheSameThings) {
         object->MoveIntoParentFigure(nullptr);
         return object;
     };
-    CChannel* const turn = hold("Apple", "lHand", kPropType)->FindChannelById(kRotateXId);
+    actor* const apple = hold("Apple", "lHand", kPropType);
+    CChannel* const turn = apple->FindChannelById(kRotateXId);
     turn->SetValue(40);
+    apple->FindChannelById(kTranslateYId)->SetValue(0.5f);
     figure* const first = small.body;
     ASSERT_TRUE(first->WritePoseFile("pose", nullptr));
     ASSERT_TRUE(first->WriteHandFile("hand", nullptr, true));
     std::string older = folder.Read("pose.tv2");
-    for (const char* line : {"\tname    Apple\r\n", "\tparent lHand:1\r\n"}) {
+    for (const char* line : {"\tname    Apple\r\n", "\tplacedOn 0.4 0.77 0 lHand:1\r\n"}) {
         ASSERT_NE(older.find(line), older.npos);
         older.erase(older.find(line), strlen(line));
     }
@@ -122,7 +124,9 @@ TEST_F(LibraryItems, PosesReachOnlyTheSameThings) {
     for (const auto& c : kCases) {
         small.AddFigure();
         figure& second = *small.body;
-        CChannel* const other = hold(c.shownName, c.part, c.kind)->FindChannelById(kRotateXId);
+        small.Part("lHand")->SetOriginPoint(small.Part("lHand")->origin - Vector3{0, 0.25f, 0}, true);  // a child
+        actor* const held = hold(c.shownName, c.part, c.kind);
+        CChannel* const other = held->FindChannelById(kRotateXId);
         const auto expect = [&](const char* entry, bool isPosed) {
             EXPECT_EQ(other->GetValue(), isPosed ? 40 : 5) << entry << ": " << c.what;
             other->SetValue(5);
@@ -130,6 +134,7 @@ TEST_F(LibraryItems, PosesReachOnlyTheSameThings) {
         other->SetValue(5);
         ASSERT_TRUE(second.ReadPoseFile("pose", nullptr));
         expect("pose", c.isPosed);
+        EXPECT_EQ(held->FindChannelById(kTranslateYId)->GetValue(), c.isPosed ? 0.25f : 0) << "it stays in the hand";
         ASSERT_TRUE(second.ReadHandFile("hand", nullptr, true));
         expect("hand", false);
         ASSERT_TRUE(second.ReadPoseFile("older", nullptr));

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/fileformat/internal_names.h"
 
 void SceneWriter::AddInteger(int64_t value) {
     char digits[24];
@@ -42,6 +43,14 @@ void SceneWriter::AddListed(std::string_view name, std::initializer_list<int16_t
             return;
         }
         AddName({name});
+    });
+}
+
+void SceneWriter::AddShownName(std::string_view name, std::initializer_list<int16_t> candidates) {
+    Try([&] {
+        const std::string internal = InternalPathFromDisplay(name);
+        const bool isOthers = DisplayPathFromInternal(internal) != name;  // a prop called "GROUND" is not the ground
+        isOthers ? AddName({name, true}) : AddListed(internal, candidates);
     });
 }
 

@@ -62,6 +62,8 @@ class SceneWriter {
     // A display name. One from the program's string lists is written as a reference, so that it follows the language
     // of whoever reads the file.
     void AddListed(std::string_view name, std::initializer_list<int16_t> lists);
+    // The same for a name that the user may have given: SceneReader::ReadShownName.
+    void AddShownName(std::string_view name, std::initializer_list<int16_t> lists = {});
 
     const std::string& Text() const { return text; }
 

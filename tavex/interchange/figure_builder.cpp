@@ -317,6 +317,11 @@ namespace {
 
 constexpr size_t kLongestGroupName = sizeof GeomGroupName().text - 1;
 
+// A part called so would be taken for the ground, for the scene or for the whole figure.
+bool IsNameOfScene(std::string_view name) {
+    return name == "GROUND" || name == "UNIVERSE" || name == "BODY";
+}
+
 // The groups of the figure's mesh have short names, of which longer ones are cut to the same: parts that bear such
 // names bring their shapes along.
 struct GroupsOfModel {
@@ -365,7 +370,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder
             if (!problem.empty()) ShowWarningText(problem);
             // Points that are left of a whole model would be welded to the neighbours.
             GeomRemoveUnused(own.get(), true, true);
-        } else if (part.name.size() >= kLongestGroupName) {
+        } else if (part.name.size() >= kLongestGroupName || IsNameOfScene(part.name)) {
             own = groups.Extract(part.name);
         }
         const GeomMesh* mesh =
@@ -379,6 +384,7 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder
         openings[i] = OpeningsOf(*mesh);
         AddPlainMaterials(*mesh, materials, figure.materials);
         if (own) part.customGeometry = InlineText(*own);
+        if (IsNameOfScene(part.name)) part.displayName = std::exchange(part.name, part.name + "_1");
     }
     const auto seams = SeamsToParents(figure, openings);
     PlaceJoints(figure.parts, std::move(boxes), {}, seams);

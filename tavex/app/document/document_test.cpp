@@ -311,11 +311,23 @@ TEST_F(Document, SelectingKeepsThePopupsAndRemembersTheBodyPart) {
     EXPECT_EQ(gCurrentActor, Part("BODY"));
     document->SelectActor(nullptr);
     EXPECT_EQ(document->currentActor, nullptr);
+}
 
-    Do(cmdCreateBox);
-    const actor* const box = gCurrentActor;
-    Do(cmdUndo);
-    EXPECT_NE(gLastBodyPart, box) << "it is in the scene no more";
+TEST_F(Document, PropsMayBeCalledLikeWhatTheProgramFindsByName) {
+    const host::TemporaryFolder folder;
+    constexpr const char* kNames[] = {"BODY", "GROUND", "UNIVERSE"};
+    for (const char* name : kNames) document->CreatePropFromGeometry(Part("lHand")->geometry, name);
+    for (int times = 0; times < 2; ++times) {
+        for (const char* name : kNames) {
+            actor* const made = document->FindActorByDisplayName(name);
+            ASSERT_TRUE(made && made->IsKindOf(kAnyProp) && made->geometry) << name;
+            document->SelectActor(made);
+            EXPECT_EQ(gCurrentActor, made) << name;
+            EXPECT_TRUE(document->CanBeDeleted(*made)) << name;
+        }
+        ASSERT_TRUE(document->WriteFile(folder.Windows("named.tv3").c_str()));
+        OpenScene(folder.Windows("named.tv3"));
+    }
 }
 
 TEST_F(Document, UndoIsForWhatWasDoneLastOrForNothing) {

@@ -60,7 +60,7 @@ void TUIDoc::Exchange(SceneChange& change) {
     const auto isGone = [&](actor* object) { return object && !object->figure && !actors.Contains(object); };
     if (isGone(gCurrentActor) || (eye != currentCamera && gCurrentMode == kCameraMode)) SelectActor(currentCamera);
     if (isGone(gLastBodyPart)) ForgetLastBodyPart();  // the group editor would go on with it
-    SelectActor(currentActor, Tools::Stay);  // it may be another figure's again
+    SelectActor(currentActor, Tools::Stay);           // it may be another figure's again
     if (eye != currentCamera) UpdateWindowTitle();
     if (gModes) gModes->RefreshDialValues();
     DoCommand(cmdSceneChanged);

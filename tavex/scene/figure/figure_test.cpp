@@ -142,11 +142,15 @@ TEST_F(FigureTest, ClothesFollowTheBody) {
         if (!shirt->root) shirt->root = sleeve;
     }
     person.scene.figures.MoveTo(shirt, 0);
+    actor *const brooch = person.NewActor("Ball_1", sleeve, kPropType), *shoulder = body->PartNamed("lShldr");
+    person.NewActor("Ball_1", shoulder, kPropType)->MoveIntoParentFigure(nullptr);
+    brooch->MoveIntoParentFigure(nullptr);
+    body->PartNamed("lHand")->SetDisplayName(sleeve->displayName);  // users call parts what they like
     shirt->ConformTo(body);
     EXPECT_EQ(person.scene.figures.IndexOf(shirt), 2);
 
-    actor* shoulder = body->PartNamed("lShldr");
     EXPECT_EQ(sleeve->conformingTarget, shoulder);
+    EXPECT_EQ(brooch->conformingTarget, nullptr) << "it would leave the sleeve for a ball of the same name";
     shoulder->FindChannelById(kRotateZId)->SetValue(-60);
     person.scene.UpdateAndSolve();
     const auto direction = [](actor* part) {

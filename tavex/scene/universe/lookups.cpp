@@ -124,6 +124,7 @@ void CUniverse::MakeActorNameUnique(actor* object, bool warn) {
         return !other->IsKindOf(kAnyProp) && !other->IsKindOf(kCameraType) && !other->IsKindOf(kLightType);
     };
     const bool belongsToFigure = isPart(object) && (object->figure || !actors.Contains(object));
+    if (object->IsKindOf(kAnyProp) && object->HasBaseName("BODY")) Increment(object->internalName);  // of no figure
     bool changedAny = false;
     for (bool changed = true; changed; changedAny |= changed) {
         changed = false;

@@ -12,6 +12,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/key_track.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
@@ -73,7 +74,7 @@ void WriteKeyLine(const CChannel& channel, std::string_view name, int frame, int
     const actor* owner = channel.owner;
     if (!owner) return;
     CKeyClipboard::Source& source = gKeyClipboard.sources[owner->internalName];
-    source = {ObjectRef<actor>(channel.owner), KnownAs(*owner), {}};
+    source = {ObjectRef<actor>(channel.owner), KnownAs(*owner), owner->parent ? owner->parent->origin : Vector3{}, {}};
     if (owner->goalOfChain) source.wasHeld = owner->goalOfChain->IsOn();
     const Restoring raw(owner->scene->rawValues, true);
     char value[48];
@@ -231,10 +232,20 @@ std::list<SwitchedLimbs> LimbsAsCopied(const std::vector<Line>& lines, const Key
     return limbs;
 }
 
+// What somebody holds lies in the hand of another as it did in his, whose joint is elsewhere.
+float ValueFor(const CChannel& channel, const Line& line) {
+    const actor& object = *channel.owner;
+    const int axis = channel.channelId - kTranslateXId;
+    const bool isPlace = axis >= 0 && axis < 3 && object.IsKindOf(kAnyProp) && IsFigureBodyPart(object.parent);
+    if (!isPlace || !line.source || line.source->element == &object) return line.value;
+    if (!IsSameThing(object, line.source->thing)) return line.value;
+    return line.value + object.parent->origin[axis] - line.source->joint[axis];
+}
+
 void PasteLine(CChannel& channel, const Line& line, int startFrame) {
     const int last = channel.owner->scene->animController->LastFrame();
     const int frame = std::clamp(int(std::min<int64_t>(int64_t(line.frame) + startFrame, last)), 0, last);
-    channel.SetValueAtFrame(line.value, frame);
+    channel.SetValueAtFrame(ValueFor(channel, line), frame);
     TakeInterpolation(channel, frame, line.flags);
     channel.owner->Invalidate();
 }

@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 
+#include "tavex/base/math_types.h"
 #include "tavex/base/pointer_list.h"
 #include "tavex/scene/universe/same_thing.h"
 
@@ -42,6 +43,7 @@ class CKeyClipboard {
     struct Source {
         ObjectRef<actor> element;
         KnownThing thing;
+        Vector3 joint = {};           // of what it hangs on
         std::optional<bool> wasHeld;  // a hand or foot, by inverse kinematics
     };
     std::map<std::string, Source> sources;  // by internal names

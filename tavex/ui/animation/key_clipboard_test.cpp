@@ -100,6 +100,41 @@ TEST_F(KeyClipboard, KeysOfSeveralFiguresGoToOneEach) {
     }
 }
 
+TEST_F(KeyClipboard, ThingsTakeTheKeysOfTheSameThings) {
+    const auto hold = [&](const char* name, const char* part) {
+        actor* const ball = document->AddBuiltinProp(cmdCreateBall);
+        document->ChangeParent(*ball, Part(part), false);
+        ball->SetDisplayName(name);
+        return ball;
+    };
+    actor* const apple = hold("Apple", "lHand");
+    CChannel* const turn = apple->FindChannelById(kRotateXId);
+    turn->SetValue(40);
+    std::string copied;
+    gKeyClipboard.CopyFigureKeys(document->currentFigure, 0, 0, copied);
+    gKeyClipboard.pasteStartFrame = 0;
+    const auto paste = [&] {
+        CStringScanner text(copied.c_str());
+        gKeyClipboard.PasteIntoActors(document->currentFigure->actors, text);
+    };
+    turn->SetValue(0);
+    apple->SetDisplayName("Pear");
+    document->ChangeParent(*apple, Part("rHand"), false);
+    paste();
+    EXPECT_NEAR(turn->GetValue(), 40, 1e-3f) << "it is the one that was copied, whatever it is called by now";
+
+    constexpr struct {
+        const char *name, *part;
+        bool isSame;
+    } kCases[] = {{"Apple", "lHand", true}, {"Apple", "rHand", false}, {"Cup", "lHand", false}};
+    for (const auto& c : kCases) {
+        AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Slim Figure"});
+        CChannel* const other = hold(c.name, c.part)->FindChannelById(kRotateXId);
+        paste();
+        EXPECT_NEAR(other->GetValue(), c.isSame ? 40 : 0, 1e-3f) << c.name << " in " << c.part;
+    }
+}
+
 TEST_F(KeyClipboard, ArmsThatAreHeldTakeTheKeysOfFreeOnes) {
     figure& person = *document->currentFigure;
     const auto wrist = [&] {

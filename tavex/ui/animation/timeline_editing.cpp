@@ -15,6 +15,7 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/same_thing.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/key_clipboard.h"
 #include "tavex/ui/animation/timeline_pane.h"
@@ -139,12 +140,16 @@ void TUITimePane::MoveKeys(const ChosenKeys& keys, int offset, bool keep) {
 
 // ---- The clipboard ----
 
+// The row of a figure has its animation, and not how hair and magnets have been fitted to it.
 void TUITimePane::Copy() {
     const ChosenKeys keys = Selection();
     copied = keys;
     std::string text;
-    for (const CChannel* channel : ChannelsOf(keys))
+    for (const CChannel* channel : ChannelsOf(keys)) {
+        const bool isOfFigure = std::ranges::count(keys.owners, channel->owner->figure.Get()) > 0;
+        if (isOfFigure && !IsPosed(*channel->owner) && channel->track->KeyCount() < 2) continue;
         gKeyClipboard.CopyChannelKeys(channel, keys.firstFrame, keys.lastFrame, text);
+    }
     if (!text.empty()) CKeyClipboard::PutText(text);
 }
 

@@ -85,12 +85,14 @@ TEST_F(Entries, APropComesWithItsOwnLight) {
         prepare();
         const std::string before = Objects();
         Apply(entry);
-        const actor* const own = gCurrentActor->children.Find([](const actor* on) { return on->IsKindOf(kLightType); });
+        const actor* const added = gCurrentActor;
+        const actor* const own = added->children.Find([](const actor* on) { return on->IsKindOf(kLightType); });
         ASSERT_TRUE(own) << what;
         EXPECT_LT(Length(Place(*own, gCurrentActor) - place), 1e-3f) << what;
         EXPECT_TRUE(static_cast<const light*>(own)->depthCamera) << what;
         Do(cmdUndo);
         EXPECT_EQ(FirstDifference(before, Objects()), "") << what;
+        EXPECT_NE(gLastBodyPart, added) << what << ": the group editor would go on with it";
     }
 }
 
