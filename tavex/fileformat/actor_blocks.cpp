@@ -13,6 +13,7 @@
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/wave.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/object_factory.h"

@@ -16,12 +16,12 @@
 #include "tavex/interchange/obj_writer.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/globals.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

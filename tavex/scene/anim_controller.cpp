@@ -206,14 +206,16 @@ void CAnimController::DeleteKeysAtCurrentFrame(bool wholeFigure) {
 }
 
 void CAnimController::DeleteKeysInRange(int from, int to) {
-    if (!gCurrentActor || !scene->currentFigure) return;
+    const ForWhom both(*scene, Whom::Both);
+    if (!both.Element() || !both.Figure()) return;
 
     const int current = int(currentFrame);
     {
         const Restoring batch(gBatchUpdate, true);
         for (int frame = std::max(from, 0); frame <= std::min(to, LastFrame()); ++frame) {
             SetCurrentFrame(float(frame), false, true);
-            for (actor* part : scene->currentFigure->actors) part->DeleteKeysAtCurrentFrame(false);
+            for (const figure* object : both.figures)
+                for (actor* part : object->actors) part->DeleteKeysAtCurrentFrame(false);
         }
         RefreshFigureTracks();
         SetCurrentFrame(float(current), false, true);

@@ -19,6 +19,7 @@
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/globals.h"

@@ -8,6 +8,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"

@@ -16,9 +16,10 @@
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/figure/body_parts.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/manager/manager.h"
 #include "tavex/ui/manager/tools_controls.h"
@@ -321,8 +322,7 @@ void TUIPane::DragWithTool(Point where, bool changeMode) {
     if (IsHairOnHead(*gCurrentActor) && gCurrentTool != kScaleTool && gCurrentTool != kTaperTool)
         document->SelectActor(gCurrentActor->parent, Tools::Stay);
 
-    // Clothing takes its pose from the body under it.
-    actor& held = gCurrentActor->conformingTarget ? *gCurrentActor->conformingTarget : *gCurrentActor;
+    actor& held = *ForWhom(*document, Whom::Wearer).Element();
     if (CMouseTask* task = TaskFor(held)) TrackMouse(Holding(held, task), where, kAnywhere);
 
     if (gCurrentActor != gClickStartActor) document->DoCommand(cmdRedraw);

@@ -5,6 +5,7 @@
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/zone_channel.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"

@@ -6,12 +6,12 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/zone_channel.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/carried_sizes.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

@@ -9,8 +9,9 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
-#include "tavex/scene/universe/lookups.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

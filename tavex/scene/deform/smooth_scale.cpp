@@ -2,8 +2,8 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/globals.h"
-#include "tavex/scene/universe/lookups.h"
 
 namespace {
 

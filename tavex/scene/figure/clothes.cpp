@@ -57,7 +57,7 @@ static std::vector<Object*> ChangedOf(Object* posed, Object* chosen, Whom whom) 
 }
 
 ForWhom::ForWhom(const CUniverse& scene, Whom whom)
-    : elements(ChangedOf(PartUnder(gCurrentActor), gCurrentActor.Get(), whom)),
+    : elements(ChangedOf(PartUnder(scene.currentActor), scene.currentActor.Get(), whom)),
       figures(ChangedOf(WearerOf(scene.currentFigure), scene.currentFigure.Get(), whom)) {}
 
 CChannel* ChannelToSet(CChannel* channel) {

@@ -4,10 +4,10 @@
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/globals.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 

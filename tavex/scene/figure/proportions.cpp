@@ -4,11 +4,11 @@
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/height_above_floor.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/carried_sizes.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {

@@ -5,10 +5,11 @@
 #include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/kept_keys.h"
+#include "tavex/scene/globals.h"
 #include "tavex/scene/universe/carried_sizes.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/scene_state.h"
 #include "tavex/scene/universe/universe.h"
 

@@ -7,6 +7,7 @@
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/globals.h"

@@ -7,7 +7,6 @@
 #include <functional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "tavex/scene/globals.h"
 
@@ -21,17 +20,7 @@ inline bool NamesMatchIgnoringSuffix(std::string_view a, std::string_view b) {
     return BaseName(a) == BaseName(b);
 }
 
-bool IsFigureBodyPart(const actor* object);  // not the figure's root
-bool IsPlainActor(const actor* object);      // neither a light nor a camera
-bool IsHair(const actor& object);            // a figure's own, which other hair replaces
-bool IsHeldFromOutside(const actor& part);   // it hangs on what is not of its body, as a foot does on a pedal
-bool IsOutsideBody(const actor& part, const actor& carrier);  // whether it would
-// The part of its body that is held so, with this one on it; null for all others.
-const actor* HeldPartWith(const actor& part);
-bool RestsOnSomething(const actor& part);    // a hand or foot that its chain holds, but not for the body, as on a knee
-Vector3 SizeOfHolder(const actor& part);     // by axis, against that of its body; 1 for all that are not held so
-actor* TrunkOf(const figure& person);        // the hip, on which all other parts hang; may be null
-Vector3 CentreOfBody(const figure& person);  // about which it turns and grows when it has been restored
+bool IsPlainActor(const actor* object);  // neither a light nor a camera
 
 // A part of who wears the current figure, or of that itself, or else an object of no figure: never of somebody else.
 actor* FindForCurrentFigure(const CUniverse& scene, std::string_view name);

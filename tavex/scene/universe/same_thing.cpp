@@ -2,6 +2,7 @@
 
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/universe/lookups.h"
 

@@ -12,6 +12,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/key_track.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"

@@ -19,6 +19,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/height_above_floor.h"

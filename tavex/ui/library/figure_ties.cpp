@@ -4,6 +4,7 @@
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/ik_chains.h"

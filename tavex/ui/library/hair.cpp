@@ -4,9 +4,9 @@
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/object_factory.h"
-#include "tavex/scene/universe/lookups.h"
 
 namespace {
 

@@ -11,11 +11,11 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
+#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/services.h"
-#include "tavex/scene/universe/lookups.h"
 #include "tavex/ui/walk/walk_run.h"
 
 namespace {
