@@ -283,15 +283,17 @@ void TUIPane::TrackCurrentCamera(CMouseTask* task, Point start) {
 
 void TUIPane::ToggleDynamicsLock(Point where) {
     TUIDoc* document = Document();
-    actor* part = nullptr;
+    actor* clicked = nullptr;
     gClicks = 1;
-    if (!document->PickActor(where, &part, true)) return;
+    if (!document->PickActor(where, &clicked, true)) return;
+    actor* const part = PartUnder(clicked);
     const actor* chief = part->parent;
     const bool isDriven = part->linkOfChain && part->linkOfChain->IsOn();
     const bool holdsFigure = part->figure && chief && chief == part->figure->root && chief != part->inkyParent;
     const bool isFixed = isDriven || holdsFigure, wasLocked = part->dynamicsLock;
     if (isFixed) SysBeep(3);
     document->BeginUndoStep();
+    if (clicked != part) clicked->dynamicsLock = false;  // older versions have locked the sleeve, not the arm
     part->dynamicsLock = isFixed ? !isDriven : !wasLocked;
     if (part->dynamicsLock != wasLocked) document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdRedraw);

@@ -40,8 +40,7 @@ std::vector<figure*> WornOver(const figure& object) {
     return found;
 }
 
-// What a part of a garment has its pose from: under a sleeve the arm. Others have their own.
-static actor* PartUnder(actor* part) {
+actor* PartUnder(actor* part) {
     for (int layers = part && part->scene ? part->scene->figures.GetCount() : 0; layers > 0; --layers) {
         if (!part->conformingTarget) break;
         part = part->conformingTarget;

@@ -19,6 +19,9 @@ std::vector<figure*> WithClothes(figure& wearer);
 // What follows a figure itself, not another garment.
 std::vector<figure*> WornOver(const figure& object);
 
+// What a part of a garment has its pose from: under a sleeve the arm. Others have their own.
+actor* PartUnder(actor* part);
+
 // Where a parameter is set: what poses a sleeve, at the arm that it follows. Its sizes and shapes are its own.
 CChannel* ChannelToSet(CChannel* channel);
 
