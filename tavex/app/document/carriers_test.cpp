@@ -193,7 +193,7 @@ TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
         held->SetForGood(side, 10);
         held->MoveInWorld(place - joint());
         ASSERT_FALSE(held->isRigid || IsStretched(held->displayMatrix));
-        actor* const box = document->AddBuiltinProp(cmdCreateBox);
+        actor* box = document->AddBuiltinProp(cmdCreateBox);
         actor* const views[] = {document->lights.GetFirst(), document->mainCamera.Get()};
         box->SetForGood(kRotateYId, 25);
         for (actor* object : {box, views[0], views[1]}) document->ChangeParent(*object, held, false);
@@ -231,6 +231,8 @@ TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
             Do(cmdUndo);
             expectSame("restored and undone");
             ChangeFigure();
+            box = person->root->children.Find([](const actor* child) { return child->IsKindOf(kAnyProp); });
+            ASSERT_TRUE(box);
             expectSame("another one");
         }
     }

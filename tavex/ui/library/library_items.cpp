@@ -95,11 +95,15 @@ std::vector<actor*> PropsAmong(const std::vector<actor*>& objects) {
 // Entries of older versions hold all that was chosen. What is left is added.
 void RemoveOthers(TUIDoc& document, std::vector<actor*>& added) {
     const std::vector<actor*> props = PropsAmong(added);
+    std::vector<ObjectRef<actor>> others;  // of which some go along with one another
     for (actor* object : added) {
         const auto* view = dynamic_cast<const camera*>(object);
         const bool goesWithLight = view && view->ParentLight();
-        if (goesWithLight || std::ranges::count(props, object)) continue;
-        if (const auto* lamp = dynamic_cast<const light*>(object))
+        if (!goesWithLight && !std::ranges::count(props, object)) others.emplace_back(object);
+    }
+    for (const ObjectRef<actor>& object : others) {
+        if (!object) continue;
+        if (const auto* lamp = dynamic_cast<const light*>(object.Get()))
             if (lamp->depthCamera) document.Remove(lamp->depthCamera);
         document.Remove(object);
     }
