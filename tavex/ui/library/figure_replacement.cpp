@@ -394,7 +394,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     const Dressing dressing(old);
     const CarriedOthers riders(old);
     const MaterialsOfOldFigure materials(old, *made);
-    HangInPlaceOf(old, *made);
+    const TiesOfProps ties = HangInPlaceOf(old, *made, heritage.kept.props);
     if (!heritage.keepsScales) GrowLike(*made, old);
     TakeOver(document, old, *made, heritage);
 
@@ -403,6 +403,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     TakeOffOwnHair(document, *made, heritage);
     HeldLimbs limbs(*made, heritage);
     TakePose(*made, heritage, pose);
+    ties.PutOn(*made);
     materials.PutOn(*made);
     FigureLiftLike(made, heritage.heads);
     limbs.Hold();

@@ -1,6 +1,7 @@
 #include "tavex/ui/library/figure_ties.h"
 
 #include "tavex/fileformat/internal_names.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/channels/channel_kinds.h"
@@ -28,6 +29,11 @@ void HangInSizeOf(actor& old, actor& made) {
     ActorKeepSize(&made, size);
 }
 
+void CarryOn(actor& object, actor& carrier, const Vector3& oldJoint) {
+    ActorMoveAtAllKeys(&object, carrier.origin - oldJoint);
+    object.SetParent(&carrier, {.joinsFigure = true});
+}
+
 void Wear(figure& person, figure& worn) {
     if (worn.canonType != person.canonType) {
         FigureCentreBody(&worn);
@@ -43,7 +49,24 @@ actor* HolderOf(const actor& part) {
     return holder && holder->figure != part.figure ? holder : nullptr;
 }
 
-void HangInPlaceOf(const figure& old, figure& made) {
+actor* TiesOfProps::End::In(const figure& made) const {
+    if (object) return object;
+    return made.actors.Find([&](const actor* each) { return IsSameThing(*each, prop); });
+}
+
+void TiesOfProps::PutOn(const figure& made) const {
+    for (const auto& [object, carrier, joint] : carried) {
+        actor* const prop = carrier.In(made);
+        if (object && prop) CarryOn(*object, *prop, joint);
+    }
+    for (const auto& [pointer, target] : aims) {
+        actor *const from = pointer.In(made), *const to = target.In(made);
+        if (from && to) from->SetPointAtTarget(to);
+    }
+}
+
+TiesOfProps HangInPlaceOf(const figure& old, figure& made, bool takesProps) {
+    TiesOfProps later;
     const auto newPart = [&](const actor& part) { return made.PartNamed(BaseName(part.internalName)); };
     for (actor* part : old.actors) {
         actor *const holder = HolderOf(*part), *const own = newPart(*part);
@@ -55,6 +78,13 @@ void HangInPlaceOf(const figure& old, figure& made) {
         part == old.root ? HangInSizeOf(*part, *own) : ActorHangOn(own, holder);
         own->SetParent(holder, {.joinsFigure = true});  // it may belong to the figure of that now
     }
+    const auto endOf = [&](actor& object) -> TiesOfProps::End {
+        if (object.figure != &old) return {ObjectRef<actor>(&object), {}};
+        actor* const part = newPart(object);
+        const bool comesLater = !part && takesProps && object.IsKindOf(kAnyProp) && !IsDeformerPart(object);
+        return {ObjectRef<actor>(part), comesLater ? KnownAs(object) : KnownThing()};
+    };
+
     std::vector<actor*> carried;
     made.scene->ForEachActor([&](actor* object) {
         const auto* view = dynamic_cast<const camera*>(object);
@@ -64,16 +94,23 @@ void HangInPlaceOf(const figure& old, figure& made) {
 
         actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
         if (!target || (object->figure != &old && target->figure != &old)) return;
-        actor* const pointer = object->figure == &old ? newPart(*object) : object;
-        actor* const aim = target->figure == &old ? newPart(*target) : target;
-        if (pointer && aim) pointer->SetPointAtTarget(aim);
+        const TiesOfProps::End pointer = endOf(*object), aim = endOf(*target);
+        if (!pointer.IsKnown() || !aim.IsKnown()) return;
+        if (pointer.object) pointer.object->SetPointAtTarget(aim.object);  // or at nothing, and its dials stay
+        if (!pointer.object || !aim.object) later.aims.push_back({pointer, aim});
     });
     for (actor* object : carried) {
-        actor* const part = newPart(*object->parent);
-        if (!part) continue;
-        ActorMoveAtAllKeys(object, part->origin - object->parent->origin);
-        object->SetParent(part, {.joinsFigure = true});
+        const TiesOfProps::End part = endOf(*object->parent);
+        if (!part.IsKnown()) continue;
+        const Vector3 joint = object->parent->origin;
+        if (part.object) {
+            CarryOn(*object, *part.object, joint);
+        } else {
+            later.carried.push_back({ObjectRef<actor>(object), part, joint});
+            object->SetParent(made.scene->rootActor);  // with the dials that it has on the prop
+        }
     }
+    return later;
 }
 
 Dressing::Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)), clothes(WornOver(old)) {}

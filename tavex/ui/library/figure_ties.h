@@ -3,15 +3,46 @@
 
 #include <vector>
 
+#include "tavex/base/math_types.h"
+#include "tavex/scene/object_ref.h"
+#include "tavex/scene/universe/same_thing.h"
+
 class actor;
 class figure;
 
 // Where a limb hangs on something outside its figure, as a foot does on a pedal. Null for any other.
 actor* HolderOf(const actor& part);
 
+// What hung on the props of the old figure, what pointed at them, and what they pointed at. The new one has them when
+// it has taken over the pose.
+class TiesOfProps {
+  public:
+    void PutOn(const figure& made) const;
+
+  private:
+    friend TiesOfProps HangInPlaceOf(const figure& old, figure& made, bool takesProps);
+    struct End {
+        ObjectRef<actor> object;  // null while the prop is to come
+        KnownThing prop;
+
+        bool IsKnown() const { return object || !prop.name.empty(); }
+        actor* In(const figure& made) const;
+    };
+    struct Carried {
+        ObjectRef<actor> object;
+        End carrier;
+        Vector3 joint;
+    };
+    struct Aim {
+        End pointer, target;
+    };
+    std::vector<Carried> carried;
+    std::vector<Aim> aims;
+};
+
 // The new figure and its limbs hang where those of the old one hung, and it carries what hung on that without being
 // part of it: lights, cameras, figures. It looks at what that looked at, and what pointed there points at it.
-void HangInPlaceOf(const figure& old, figure& made);
+[[nodiscard]] TiesOfProps HangInPlaceOf(const figure& old, figure& made, bool takesProps);
 
 // Who wore the old figure wears the new one, which wears what the old one wore.
 class Dressing {

@@ -731,6 +731,44 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
     EXPECT_EQ(Person().root->parent, carrier);
 }
 
+TEST_F(Library, WhatIsTiedToHeldThingsStaysSoOnAnotherFigure) {
+    const auto add = [&](int command, const char* name, const char* hand) {
+        actor* const object = document->AddBuiltinProp(command);
+        object->SetDisplayName(name);
+        if (hand) document->ChangeParent(*object, Part(hand), false);
+        return object;
+    };
+    actor *const sun = add(cmdCreateBall, "Sun", nullptr), *const arrow = add(cmdCreateCone, "Arrow", nullptr);
+    add(cmdCreateCane, "Wand", "rHand")->SetPointAtTarget(sun);
+    actor* const tray = add(cmdCreateBox, "Tray", "lHand");
+    arrow->SetPointAtTarget(tray);
+    Part("lEye")->SetPointAtTarget(tray);
+    Do(cmdCreateSpotLight);
+    actor* const torch = gCurrentActor;
+    document->ChangeParent(*torch, tray, false);
+    const auto dialsOf = [](actor& object) {
+        std::vector<float> values;
+        for (int id = kRotateXId; id <= kTranslateZId; ++id)
+            if (CChannel* const dial = object.FindChannelById(id)) values.push_back(dial->GetValue());
+        return values;
+    };
+    const std::vector<float> torchDials = dialsOf(*torch), arrowDials = dialsOf(*arrow);
+
+    host::HostScript("wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    const auto named = [&](const char* name) {
+        return Person().actors.Find([&](const actor* object) { return object->displayName == name; });
+    };
+    const actor *const newWand = named("Wand"), *const newTray = named("Tray");
+    ASSERT_TRUE(newWand && newWand->pointAtChannel && newTray && Part("lEye")->pointAtChannel);
+    EXPECT_EQ(newWand->pointAtChannel->target, sun);
+    EXPECT_EQ(arrow->pointAtChannel->target, newTray);
+    EXPECT_EQ(Part("lEye")->pointAtChannel->target, newTray);
+    EXPECT_EQ(torch->parent, newTray);
+    EXPECT_EQ(dialsOf(*torch), torchDials);
+    EXPECT_EQ(dialsOf(*arrow), arrowDials);
+}
+
 TEST_F(Library, AnotherFigureIsAsLargeInAGroupAsTheOldOne) {
     actor* const box = document->AddBuiltinProp(cmdCreateBox);
     const auto setSize = [&](float size) {
