@@ -14,6 +14,7 @@
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/wave.h"
 #include "tavex/scene/figure/body_parts.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/geometry/geometry_store.h"
 #include "tavex/scene/object_factory.h"
@@ -278,13 +279,35 @@ void ReadParent(SceneReader& in, actor& object) {
     if (parent && parent != object.parent) object.SetParent(parent);
 }
 
-// The prop hangs itself on the part of that name in whatever figure it comes to.
+// Stands before the name of what carried the prop. Entries of older versions lack it, and other dials, too.
+void ReadCarriedBy(SceneReader& in, actor& object) {
+    const auto kind = std::ranges::find(kKinds, in.Word(), &ActorKind::keyword);
+    in.carriers[&object] = {.kind = kind == std::end(kKinds) ? kNoObject : kind->type, .shownName = in.ReadShownName()};
+}
+
+// A part or thing of who is chosen, or what belongs to nobody.
+actor* FindCarrier(const CUniverse& scene, KnownThing wanted, std::string_view name) {
+    if (wanted.kind == kBodyPartType) return CarrierInScene(scene, name);
+    wanted.name = name;
+    const auto isWanted = [&](const actor* object) { return IsSameThing(*object, wanted); };
+    for (const figure* person : ForWhom(scene, Whom::Both).figures)
+        if (actor* found = person->actors.Find(isWanted)) return found;
+    return scene.actors.Find(isWanted);
+}
+
+// The prop hangs itself on the part of that name in whatever figure it comes to, or on the same thing.
 void ReadSmartParent(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
     if (SceneIO(kNoSmartParentIO)) return;
+    const auto told = in.carriers.find(&object);
     actor* parent = LookupReadActor(in, name);
-    if (!parent) parent = FindForCurrentFigure(*in.scene, name);
-    if (!parent) parent = in.scene->FindActorByDisplayName(name);
+    if (!parent && told != in.carriers.end()) {
+        parent = FindCarrier(*in.scene, told->second, name);
+        if (!parent) in.adrift.insert(&object);
+    } else if (!parent) {
+        parent = FindForCurrentFigure(*in.scene, name);
+        if (!parent) parent = in.scene->FindActorByDisplayName(name);
+    }
     if (!parent) parent = in.scene->rootActor;
     if (auto* kind = dynamic_cast<prop*>(&object)) kind->smartParent = true;
     if (parent && parent != object.parent) object.SetParent(parent, {.joinsFigure = true});
@@ -297,8 +320,10 @@ void ReadPlacedOn(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
     if (StaysAsItIs(in, object)) return;
     in.afterwards.push_back([&in, placed = ObjectRef<actor>(&object), joint, name] {
-        const actor* part = FindForCurrentFigure(*in.scene, name);
-        if (placed && part && part->figure) ActorMoveAtAllKeys(placed, part->origin - joint);
+        if (!placed) return;
+        const bool isToBeHung = SceneIO(kNoSmartParentIO);  // as hair is
+        const actor* const part = isToBeHung ? FindForCurrentFigure(*in.scene, name) : placed->parent.Get();
+        if (part && part->figure) ActorMoveAtAllKeys(placed, part->origin - joint);
     });
 }
 
@@ -334,6 +359,13 @@ void ReadName(SceneReader& in, actor& object) {
 void ReadCustomMaterial(SceneReader& in, actor& object) {
     bool on = false;
     if (in.Read(on) && (on || !object.IsKindOf(kAnyProp))) object.SetFlag(kActorCustomMaterial, on);
+}
+
+// The second ones are those of limbs that are held, and of what has lost its carrier.
+template <bool areSecond>
+void ReadDials(SceneReader& in, actor& object) {
+    const bool takesSecond = SceneIO(kSecondBlockIO) || in.adrift.contains(&object);
+    areSecond == takesSecond ? ReadChannelsBlock(in, object) : in.SkipBlock();
 }
 
 // Its dials have been read before. Where they hold the same place they also tell what it goes back to.
@@ -571,12 +603,11 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
     {"setOffsetVertex", [](SceneReader& in, actor& object) { ReadNamedPoint(in, object, false); }},
     {"endPointVertex", [](SceneReader& in, actor& object) { ReadNamedPoint(in, object, true); }},
 
-    {"channels",
-     [](SceneReader& in, actor& object) { SceneIO(kSecondBlockIO) ? in.SkipBlock() : ReadChannelsBlock(in, object); }},
-    {"ikchannels",
-     [](SceneReader& in, actor& object) { SceneIO(kSecondBlockIO) ? ReadChannelsBlock(in, object) : in.SkipBlock(); }},
+    {"channels", ReadDials<false>},
+    {"ikchannels", ReadDials<true>},
 
     {"parent", ReadParent},
+    {"carriedBy", ReadCarriedBy},
     {"smartparent", ReadSmartParent},
     {"rigid", ReadRigid},
     {"upright", Store<&actor::isRigid>},

@@ -13,7 +13,9 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/sphere_handles.h"
+#include "tavex/scene/universe/passing_changes.h"
 #include "tavex/scene/universe/same_thing.h"
+#include "tavex/scene/universe/universe.h"
 
 // ---- Hands ----
 
@@ -117,6 +119,17 @@ void actor::WriteAlternateGeometries(SceneWriter& out) {
 
 // ---- The body ----
 
+// Where there is nothing for it to hang on, other dials hold the same place.
+void WriteFreeDials(SceneWriter& out, actor& object) {
+    CUniverse& scene = *object.scene;
+    if (object.parent == scene.rootActor) return;
+    const auto [first, last] = FramesToWrite(scene);
+    PassingChanges present(first, last);
+    present.Hang(object, scene.rootActor);
+    const Restoring second(gSceneIOFlags, gSceneIOFlags | kSecondBlockIO);
+    object.WriteChannels(out);
+}
+
 void actor::WriteBody(SceneWriter& out) {
     if (SceneIO(kMarkedIO) && !HasFlag(kActorMarked)) return;
     const bool isWhole = IsDefinitionKept(*this);
@@ -126,6 +139,9 @@ void actor::WriteBody(SceneWriter& out) {
     };
 
     const bool isHeld = !isWhole && IsKindOf(kAnyProp);  // a pose tells which thing it is, and where
+    const auto* asProp = dynamic_cast<const prop*>(this);
+    const bool findsParent = isWhole && asProp && asProp->smartParent;
+    const bool parentStaysBehind = findsParent && parent && SceneIO(kMarkedIO);
     if (isWhole || isOwnShape || isHeld) {
         out("\tname    ");
         out.AddShownName(displayName, {1024, 1025, 1026, 1027, 1052});
@@ -139,11 +155,14 @@ void actor::WriteBody(SceneWriter& out) {
     if (isWhole) {
         out("\thidden\t\t", HasFlag(kActorHidden), "\n\taddToMenu\t", !HasFlag(kActorHidden), "\n");
         out("\tcastsShadow\t\t", HasFlag(kActorCastsShadow), "\n\tincludeInDepthCue\t\t", includeInDepthCue, "\n");
-        const auto* asProp = dynamic_cast<const prop*>(this);
-        const bool findsParent = asProp && asProp->smartParent;
+        if (parentStaysBehind) {
+            out("\tcarriedBy ", KeywordOf(*parent), " ");
+            out.AddShownName(parent->displayName, {1024, 1025, 1026, 1027, 1052});
+            out("\n");
+        }
         reference(findsParent ? "smartparent" : "parent", parent);
         if (isRigid) out(IsKindOf(kCameraType) ? "\trigid 1\n" : "\tupright 1\n");
-        if (findsParent && parent && SceneIO(kMarkedIO)) {
+        if (parentStaysBehind) {
             if (!HasFlag(kActorBeside)) out("\tfits ", SizeForWorn(*parent), "\n");
             out("\tplacedOn ", parent->origin, " ", Name{parent->internalName}, "\n");
         }
@@ -154,6 +173,7 @@ void actor::WriteBody(SceneWriter& out) {
         WriteAlternateGeometries(out);
     }
     WriteChannels(out);
+    if (parentStaysBehind) WriteFreeDials(out, *this);
     if (isWhole) {
         out("\tendPoint ", endPoint, "\n\torigin ", origin, "\n\torientation ", orientation, "\n");
         out("\tdisplayOrigin\t\t", showOrigin, "\n");

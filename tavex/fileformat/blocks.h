@@ -44,6 +44,7 @@ std::string LeftToRightHandName(std::string_view name);
 
 void WriteActorDeclaration(actor& object, SceneWriter& out);  // name and geometry
 void WriteActorBodyBlock(actor& object, SceneWriter& out);    // everything else
+void WriteFreeDials(SceneWriter& out, actor& object);         // for scenes without what it hangs on
 // For links and goals of IK chains.
 bool AreChainsOn(const actor& object);
 

@@ -36,17 +36,6 @@ void WriteWhereItHangs(SceneWriter& out, const actor& object) {
     out("\n\tparent ", Name{object.parent->internalName}, "\n\trigid ", object.isRigid, "\n");
 }
 
-// Where there is nothing for it to hang on, other dials hold the same place.
-void WriteFreeDials(SceneWriter& out, actor& object) {
-    CUniverse& scene = *object.scene;
-    if (!TellsWhereItHangs(object) || object.parent == scene.rootActor) return;
-    const auto [first, last] = FramesToWrite(scene);
-    PassingChanges present(first, last);
-    present.Hang(object, scene.rootActor);
-    const Restoring second(gSceneIOFlags, gSceneIOFlags | kSecondBlockIO);
-    object.WriteChannels(out);
-}
-
 // On whoever is chosen, unless it hangs there still. At other frames it stays in its place.
 void ReadCarrier(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
@@ -61,15 +50,10 @@ void ReadCarrier(SceneReader& in, actor& object) {
 
 bool ReadKeywordOfSet(SceneReader& in, std::string_view word, actor& object) {
     if (!SceneIO(kPoseIO)) return false;
-    const bool isAdrift = in.adrift.contains(&object);
     if (word == "parent") {
         ReadCarrier(in, object);
     } else if (word == "name" && !in.newActors.contains(&object)) {
         in.RestOfLine();
-    } else if (word == "channels" && isAdrift) {
-        in.SkipBlock();
-    } else if (word == "ikchannels" && isAdrift) {
-        ReadChannelsBlock(in, object);
     } else {
         return false;
     }
@@ -145,7 +129,7 @@ void camera::Write(SceneWriter& out) {
     out("\ncamera ", Name{internalName}, "\n\t{\n");
     WriteWhereItHangs(out, *this);
     WriteBody(out);
-    WriteFreeDials(out, *this);
+    if (TellsWhereItHangs(*this)) WriteFreeDials(out, *this);
     out("\t}\n");
 }
 
@@ -163,7 +147,7 @@ void light::Write(SceneWriter& out) {
     out("\n\tlightType ", lightType, " \n");
     WriteWhereItHangs(out, *this);
     WriteBody(out);
-    WriteFreeDials(out, *this);
+    if (TellsWhereItHangs(*this)) WriteFreeDials(out, *this);
     out("\tdepthMapSize ", depthMapSize, " \n");
     if (depthCamera) out("\tdepthCamera ", Name{depthCamera->internalName}, " \n");
     out("\tdoShadow ", doShadow, " \n\tlightOn ", lightOn, " \n\t}\n");

@@ -21,6 +21,7 @@
 #include "tavex/base/math_types.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/object_ref.h"
+#include "tavex/scene/universe/same_thing.h"
 
 class actor;
 class CUniverse;
@@ -100,8 +101,9 @@ class SceneReader {
     std::array<std::unordered_map<std::string, NamedEntry>, kActorKinds> actors;
     std::unordered_map<std::string, Vector3> vertices;
     std::unordered_map<std::string, Matrix4> matrices;
-    std::unordered_set<const actor*> newActors;  // made by this read: they take every channel of the file
-    std::unordered_set<const actor*> adrift;     // lights and cameras that hung on what this scene hasn't got
+    std::unordered_set<const actor*> newActors;             // made by this read: they take every channel of the file
+    std::unordered_set<const actor*> adrift;                // what hung on something that this scene hasn't got
+    std::unordered_map<const actor*, KnownThing> carriers;  // as the file tells of them beside their names
     int SourceNumber() const { return sources.back().number; }
     const std::string& FileName() const { return sources.front().name; }
 

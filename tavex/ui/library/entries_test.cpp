@@ -250,6 +250,45 @@ TEST_F(Entries, WhatPointsAtSomethingKeepsTheDirection) {
     }
 }
 
+TEST_F(Entries, APropThatIsKeptWithItsParentHangsOnThatOrKeepsItsPlace) {
+    const LibraryEntry entry{LibraryKind::Prop, "Basic Props", "Apple"};
+    const auto makeCarrier = [&](bool isLight, const char* name) {
+        actor* const carrier = isLight ? AddSpot(nullptr) : document->AddBuiltinProp(cmdCreateBox);
+        carrier->SetDisplayName(name);
+        if (!isLight) carrier->FindChannelById(kScaleYId)->SetForGood(0.1f);
+        carrier->SetForGood(kTranslateYId, 0.5f);
+        document->UpdateActor(carrier);
+        return carrier;
+    };
+    document->ChangeParent(*makeCarrier(false, "House"), Part("rHand"), false);  // the next box has its name
+    for (const bool isLight : {false, true}) {
+        actor *carrier = makeCarrier(isLight, "Mine"), *const apple = Add("Basic Props", "Ball");
+        const std::string internalName = carrier->internalName;
+        apple->SetForGood(kTranslateYId, 0.6f);
+        document->UpdateActor(apple);
+        document->ChangeParent(*apple, carrier, false);
+        const Matrix4 place = apple->GetWorldMatrix();
+        document->SelectActor(apple);
+        answer = 1;
+        ASSERT_TRUE(WriteLibrarySnippet(*document, entry, false));
+        EXPECT_EQ(apple->parent, carrier) << "saving changes nothing";
+
+        const std::pair<const char*, Steps> kScenes[] = {
+            {"with its parent", [] {}},
+            {"without it", [&] { Delete(carrier), carrier = document->rootActor; }},
+            {"with another of that name",
+             [&] { EXPECT_EQ(makeCarrier(isLight, "House")->internalName, internalName); }},
+        };
+        for (const auto& [what, prepare] : kScenes) {
+            prepare();
+            Apply(entry);
+            EXPECT_EQ(gCurrentActor->parent, carrier) << what << isLight;
+            for (int i = 0; i < 16; ++i)
+                EXPECT_NEAR(gCurrentActor->GetWorldMatrix()[i], place[i], 1e-3f) << what << isLight;
+        }
+    }
+}
+
 TEST_F(Entries, ASleeveBendsWithTheArmThatItComesTo) {
     actor* const sleeve = Add("Basic Props", "Cylinder");
     document->ChangeParent(*sleeve, Part("rForeArm"), true);
