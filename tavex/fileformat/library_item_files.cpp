@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
@@ -90,6 +91,61 @@ void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warn
     object.NotifyOwner(cmdEvaluateRedraw);
 }
 
+// ---- Hands and feet that hang on something although their limb is free. A pose tells them as they hang on that limb,
+// where they have no place of their own, unless they were away from it.
+
+bool StaysAtLimb(actor& end, int first, int last) {
+    constexpr float kSamePlace = 0.005f;
+    CAnimController& time = *end.scene->animController;
+    const float present = time.CurrentFrame();
+    bool stays = true;
+    for (int frame = first; frame <= last && stays; ++frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        end.scene->UpdateAndSolve();
+        stays = Length(MatrixTransformPoint(end.origin, end.displayMatrix) -
+                       MatrixTransformPoint(end.origin, end.nonInkyParent->displayMatrix)) < kSamePlace;
+    }
+    time.SetCurrentFrame(present, false, false);
+    end.scene->UpdateAndSolve();
+    return stays;
+}
+
+// Whether the next block has a key that moves its object.
+bool TellsPlace(SceneReader& in, bool isWay = false) {
+    bool tells = false;
+    if (!in.EnterBlock()) return false;
+    for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
+        int32_t frame = 0;
+        float value = 0;
+        const bool beginsWay = word.starts_with("translate");
+        if (word == "k") {
+            tells |= in.Read(frame, value) && isWay && value != 0;
+        } else if (word == "channels" || word == "keys") {
+            tells |= TellsPlace(in, isWay);
+        } else {
+            in.RestOfLine();
+            if (beginsWay) tells |= TellsPlace(in, true);
+        }
+    }
+    return tells;
+}
+
+std::vector<actor*> EndsPosedByLimb(const figure& person, const std::string& path) {
+    std::vector<actor*> posed;
+    const std::vector<actor*> apart = EndsApart(person);
+    if (apart.empty()) return posed;
+    SceneReader in(nullptr);
+    in.OpenText(host::ReadWholeFile(ProgramFilePath(path)).value_or("{}"), path);
+    if (!in.EnterBlock()) return posed;
+    for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
+        const bool isPart = word == "actor";
+        const std::string name = in.ReadValueLine();
+        const auto end = std::ranges::find_if(apart, [&](actor* part) { return isPart && part->HasBaseName(name); });
+        if (end != apart.end() && !TellsPlace(in)) posed.push_back(*end);
+    }
+    return posed;
+}
+
 }  // namespace
 
 // ---- Poses ----
@@ -127,6 +183,9 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     PassingChanges present(first, last);
     for (actor* part : actors)
         if (SceneIO(kAimsIO)) present.KeepAim(*part);
+    if (!options.keepBody)
+        for (actor* end : EndsApart(*this))
+            if (StaysAtLimb(*end, first, last)) present.Hang(*end, end->nonInkyParent);
     SceneWriter out;
     if (mode & kSecondBlockIO)
         out(options.firstBlock ? *options.firstBlock : host::ReadWholeFile(ProgramFilePath(path)).value_or(""));
@@ -148,8 +207,9 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
     const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
     KeyAllAtCurrentFrame();
     {
-        const std::optional<SwitchedLimbs> limbs =
-            options.bakeIK ? std::optional<SwitchedLimbs>(std::in_place, *this) : std::nullopt;
+        const bool setsGoals = options.extraBits & kSecondBlockIO;
+        const SwitchedLimbs limbs(*this, options.bakeIK ? ChainsInUse(*this) : std::vector<inkyChain*>(),
+                                  setsGoals ? std::vector<actor*>() : EndsPosedByLimb(*this, path));
         gPose = {.heads = canonType};  // the poses of older versions don't tell it, and come back as they are
         ApplyFile(*this, path, kPoseKeys | kByLegsIO | options.extraBits, options.warn);
         // It has the height of the hip for the figure that it was made on. A child would lie under the floor with it.

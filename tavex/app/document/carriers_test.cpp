@@ -168,6 +168,56 @@ TEST_F(Carriers, HandsAndFeetStayAsTheyAre) {
     }
 }
 
+// Poses tell them as they hang on their limb, whatever they hang on.
+TEST_F(Carriers, HandsAndFeetOfFreeLimbsTakePosesWhereverTheyHang) {
+    const auto keep = [&](int dot) { ASSERT_TRUE(document->SaveQuickSlot(dot)); };
+    const auto bringBack = [&](int dot) { ASSERT_TRUE(document->LoadQuickSlot(dot)); };
+    for (const Carrier& carrier : kCarriers) {
+        TearDown();
+        SetUp();
+        std::filesystem::create_directories(programEnvironment->ownFolder.Host("QuickSave"));
+        actor* const holder = Make(carrier);
+        const char* const kEnds[] = {"lHand", "rFoot"};
+        const auto hangOn = [&](actor* parent) {
+            for (const char* end : kEnds) document->ChangeParent(*person->PartNamed(end), parent, false);
+        };
+        const auto expect = [&](const std::vector<Vector3>& skin, const char* step) {
+            EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "on a " << carrier.name << ", " << step;
+            for (const char* end : kEnds) EXPECT_EQ(person->PartNamed(end)->parent, holder) << carrier.name << step;
+        };
+        for (const char* end : kEnds)
+            if (inkyChain* const limb = person->PartNamed(end)->goalOfChain; limb->IsOn()) Switch(limb);
+        SetValue("lForeArm", kRotateYId, -40);
+        SetValue("lHand", kRotateZId, 20);
+        const std::vector<Vector3> before = Skin(), posed = Posed();
+        keep(1);
+        hangOn(holder);
+        bringBack(1);
+        expect(before, "the same pose again");
+        ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+        expect(posed, "another pose");
+        keep(2);
+        bringBack(1);
+        expect(before, "the first one");
+        ChangeFigure();
+        expect(before, "another figure");
+
+        (carrier.height ? holder->figure->root.Get() : holder)->MoveInWorld({0.1f, 0, 0});
+        const std::vector<Vector3> apart = Skin();
+        EXPECT_GT(Farthest(apart, before), 0.05f) << "they still hang there";
+        keep(3);
+        bringBack(1);
+        expect(before, "back from where the carrier took them");
+        bringBack(3);
+        expect(apart, "there again");
+
+        for (const char* end : kEnds)
+            document->ChangeParent(*person->PartNamed(end), person->PartNamed(end)->nonInkyParent, false);
+        bringBack(2);
+        EXPECT_LT(Farthest(Skin(), posed), kMillimetre) << "kept on a " << carrier.name << " for who hangs nowhere";
+    }
+}
+
 // Their dials made up for a flat pedal or board.
 TEST_F(Carriers, FeetAndPeopleStayAsTheyAreInScenesOfOlderVersions) {
     for (const char* name : {"lFoot", "BODY"}) {

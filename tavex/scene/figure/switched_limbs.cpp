@@ -7,6 +7,8 @@
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/actor/turn_keys.h"
+#include "tavex/scene/globals.h"
+#include "tavex/scene/universe/carried_sizes.h"
 
 namespace {
 
@@ -21,6 +23,8 @@ void AddChangedFrames(const CKeyTrack& before, const CKeyTrack& now, std::set<in
     addMissing(now, before);
 }
 
+}  // namespace
+
 std::vector<inkyChain*> ChainsInUse(const figure& person) {
     std::vector<inkyChain*> found;
     for (const auto& chain : person.chains)
@@ -28,12 +32,25 @@ std::vector<inkyChain*> ChainsInUse(const figure& person) {
     return found;
 }
 
-}  // namespace
+std::vector<actor*> EndsApart(const figure& person) {
+    std::vector<actor*> found;
+    for (const auto& chain : person.chains) {
+        actor* const end = chain->IsOn() ? nullptr : chain->Goal();
+        if (end && end->nonInkyParent && end->parent != end->nonInkyParent) found.push_back(end);
+    }
+    return found;
+}
 
-SwitchedLimbs::SwitchedLimbs(figure& person) : SwitchedLimbs(person, ChainsInUse(person)) {}
+SwitchedLimbs::SwitchedLimbs(figure& person) : SwitchedLimbs(person, ChainsInUse(person), EndsApart(person)) {}
 
-SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains)
+SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains, const std::vector<actor*>& ends)
     : person(person), chains(std::move(chains)) {
+    for (actor* end : ends) {
+        if (end->IsLocked()) continue;
+        ActorHangWithoutStretch(end);
+        this->ends.push_back({end, end->parent});
+        KeepKeysOf(*end, limbs);
+    }
     for (const inkyChain* chain : this->chains) {
         for (int i = 0; i < chain->LinkCount(); ++i) KeepKeysOf(*chain->LinkActor(i), limbs);
         if (chain->Goal()) KeepKeysOf(*chain->Goal(), limbs);
@@ -46,6 +63,9 @@ SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains)
 void SwitchedLimbs::Switch() {
     for (inkyChain* chain : chains)
         chain->IsOn() ? person.BakeChain(chain, false) : person.BakeChainFromOff(chain, false);
+    const Restoring quiet(gBatchUpdate, true);
+    for (const auto& [end, holder] : ends)
+        end->SetParent(end->parent == holder ? end->nonInkyParent.Get() : holder, {.keepsPlace = true});
 }
 
 SwitchedLimbs::~SwitchedLimbs() {

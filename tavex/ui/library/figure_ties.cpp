@@ -10,6 +10,7 @@
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/ik_chains.h"
 #include "tavex/scene/figure/restoring.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
@@ -68,12 +69,14 @@ void TiesOfProps::PutOn(const figure& made) const {
 TiesOfProps HangInPlaceOf(const figure& old, figure& made, bool takesProps) {
     TiesOfProps later;
     const auto newPart = [&](const actor& part) { return made.PartNamed(BaseName(part.internalName)); };
+    const std::vector<actor*> apart = EndsApart(old);
     for (actor* part : old.actors) {
         actor *const holder = HolderOf(*part), *const own = newPart(*part);
         if (!holder || !own) continue;
         if (own->IsChainGoal()) {
             own->inkyParent = holder;  // once its chain is on
-            continue;
+            if (!std::ranges::count(apart, part)) continue;
+            made.BakeChain(own->goalOfChain, false);
         }
         part == old.root ? HangInSizeOf(*part, *own) : ActorHangOn(own, holder);
         own->SetParent(holder, {.joinsFigure = true});  // it may belong to the figure of that now
