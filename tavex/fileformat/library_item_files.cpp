@@ -141,7 +141,9 @@ std::vector<actor*> EndsPosedByLimb(const figure& person, const std::string& pat
         const bool isPart = word == "actor";
         const std::string name = in.ReadValueLine();
         const auto end = std::ranges::find_if(apart, [&](actor* part) { return isPart && part->HasBaseName(name); });
-        if (end != apart.end() && !TellsPlace(in)) posed.push_back(*end);
+        if (end == apart.end()) continue;
+        std::erase(posed, *end);  // the first block may only have its shape
+        if (!TellsPlace(in)) posed.push_back(*end);
     }
     return posed;
 }

@@ -2,6 +2,7 @@
 #include "tavex/app/commands/document_commands.h"
 #include "tavex/app/testing/open_program.h"
 #include "tavex/base/vectors_and_matrices.h"
+#include "tavex/fileformat/poses.h"
 #include "tavex/scene/actor/place_under.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
@@ -192,6 +193,7 @@ TEST_F(Carriers, HandsAndFeetOfFreeLimbsTakePosesWhereverTheyHang) {
         const std::vector<Vector3> before = Skin(), posed = Posed();
         keep(1);
         hangOn(holder);
+        const std::vector<Vector3> restored = Restored();
         bringBack(1);
         expect(before, "the same pose again");
         ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
@@ -199,6 +201,7 @@ TEST_F(Carriers, HandsAndFeetOfFreeLimbsTakePosesWhereverTheyHang) {
         keep(2);
         bringBack(1);
         expect(before, "the first one");
+        EXPECT_LT(Farthest(Restored(), restored), kMillimetre) << "on a " << carrier.name << ", restored";
         ChangeFigure();
         expect(before, "another figure");
 
@@ -215,6 +218,35 @@ TEST_F(Carriers, HandsAndFeetOfFreeLimbsTakePosesWhereverTheyHang) {
             document->ChangeParent(*person->PartNamed(end), person->PartNamed(end)->nonInkyParent, false);
         bringBack(2);
         EXPECT_LT(Farthest(Skin(), posed), kMillimetre) << "kept on a " << carrier.name << " for who hangs nowhere";
+    }
+}
+
+TEST_F(Carriers, HandsOfFreeLimbsTakeMotionsWhereverTheyHang) {
+    constexpr int kFrames = 21;
+    document->animController->SetFrameCount(kFrames, false, false);
+    actor *const holder = Make(kCarriers[2]), *const hand = person->PartNamed("lHand");
+    const auto keyTurns = [&](const char* part, int channel, const std::vector<std::pair<int, float>>& keys) {
+        for (const auto& [frame, angle] : keys)
+            person->PartNamed(part)->FindChannelById(channel)->SetValueAtFrame(angle, frame);
+    };
+    const auto motion = [&] {
+        std::vector<Vector3> all;
+        for (int frame = kFrames; frame-- > 0;) {
+            document->animController->GoToFrame(float(frame));
+            std::ranges::copy(Skin(), std::back_inserter(all));
+        }
+        return all;
+    };
+    keyTurns("lForeArm", kRotateYId, {{0, -10}, {10, -60}, {20, -20}});
+    keyTurns("lHand", kRotateZId, {{0, 10}, {7, 30}, {20, -20}});
+    const std::vector<Vector3> before = motion();
+    for (actor* const parent : {holder, hand->parent.Get()}) {
+        ASSERT_TRUE(SavePose(*person, "Motion", "Everyday", {.allFrames = true}));
+        ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+        document->ChangeParent(*hand, parent, false);
+        ApplyPose(*person, "Motion", "Everyday", {});
+        EXPECT_EQ(hand->parent, parent);
+        EXPECT_LT(Farthest(motion(), before), kMillimetre) << parent->internalName;
     }
 }
 

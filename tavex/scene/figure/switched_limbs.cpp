@@ -72,6 +72,12 @@ SwitchedLimbs::~SwitchedLimbs() {
     std::set<int> posed, carried;
     for (const ChannelKeys& before : switched)
         if (before.channel) AddChangedFrames(before.track, *before.channel->track, posed);
+    // A motion takes the end along with its limb, which goes another way between its keys than what holds the end.
+    if (!ends.empty() && posed.size() > 1) {
+        const int first = *posed.begin(), last = *posed.rbegin();
+        for (const auto& [end, holder] : ends) ActorKeyRange(end, first, last);
+        for (int frame = first; frame < last; ++frame) posed.insert(frame);
+    }
     for (const inkyChain* chain : chains) {
         if (chain->IsOn() || !chain->LinkCount()) continue;
         const actor* const holder = chain->Goal() ? chain->Goal()->inkyParent.Get() : nullptr;
