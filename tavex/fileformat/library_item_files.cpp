@@ -5,7 +5,6 @@
 #include "platform/files.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
@@ -93,22 +92,6 @@ void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warn
 
 // ---- Hands and feet that hang on something although their limb is free. A pose tells them as they hang on that limb,
 // where they have no place of their own, unless they were away from it.
-
-bool StaysAtLimb(actor& end, int first, int last) {
-    constexpr float kSamePlace = 0.005f;
-    CAnimController& time = *end.scene->animController;
-    const float present = time.CurrentFrame();
-    bool stays = true;
-    for (int frame = first; frame <= last && stays; ++frame) {
-        time.SetCurrentFrame(float(frame), false, false);
-        end.scene->UpdateAndSolve();
-        stays = Length(MatrixTransformPoint(end.origin, end.displayMatrix) -
-                       MatrixTransformPoint(end.origin, end.nonInkyParent->displayMatrix)) < kSamePlace;
-    }
-    time.SetCurrentFrame(present, false, false);
-    end.scene->UpdateAndSolve();
-    return stays;
-}
 
 // Whether the next block has a key that moves its object.
 bool TellsPlace(SceneReader& in, bool isWay = false) {

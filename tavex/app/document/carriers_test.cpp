@@ -6,6 +6,7 @@
 #include "tavex/scene/actor/place_under.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/ui/library/library_items.h"
@@ -213,6 +214,8 @@ TEST_F(Carriers, HandsAndFeetOfFreeLimbsTakePosesWhereverTheyHang) {
         expect(before, "back from where the carrier took them");
         bringBack(3);
         expect(apart, "there again");
+        ChangeFigure();
+        expect(apart, "another figure there");
 
         for (const char* end : kEnds)
             document->ChangeParent(*person->PartNamed(end), person->PartNamed(end)->nonInkyParent, false);
@@ -247,6 +250,31 @@ TEST_F(Carriers, HandsOfFreeLimbsTakeMotionsWhereverTheyHang) {
         ApplyPose(*person, "Motion", "Everyday", {});
         EXPECT_EQ(hand->parent, parent);
         EXPECT_LT(Farthest(motion(), before), kMillimetre) << parent->internalName;
+    }
+}
+
+TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
+    for (const bool isOn : {false, true}) {
+        for (const char* const name : {"rThigh", "BODY", "Box_1"}) {
+            TearDown();
+            SetUp();
+            SetValue("lForeArm", kRotateYId, -40);
+            SetValue("rThigh", kRotateXId, -50);
+            document->ChangeParent(*Make(kCarriers[2]), person->PartNamed("rHand"), false);
+            const auto hand = [&] { return person->PartNamed("lHand"); };
+            if (isOn) Switch(hand()->goalOfChain);
+            document->ChangeParent(*hand(), person->PartNamed(name), false);
+            const std::vector<Vector3> before = Skin();
+            const auto expectHung = [&] {
+                EXPECT_EQ(hand()->parent, person->PartNamed(name)) << name << isOn;
+                EXPECT_TRUE(StaysAtLimb(*hand(), 0, 0)) << name << isOn;
+            };
+            ChangeFigure();
+            EXPECT_LT(Farthest(Skin(), before), kMillimetre) << name << isOn;
+            expectHung();
+            ChangeFigure("Woman", false);
+            expectHung();
+        }
     }
 }
 

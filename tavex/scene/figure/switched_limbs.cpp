@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <set>
 
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/actor/turn_keys.h"
+#include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/carried_sizes.h"
+#include "tavex/scene/universe/universe.h"
 
 namespace {
 
@@ -39,6 +42,23 @@ std::vector<actor*> EndsApart(const figure& person) {
         if (end && end->nonInkyParent && end->parent != end->nonInkyParent) found.push_back(end);
     }
     return found;
+}
+
+bool StaysAtLimb(actor& end, int firstFrame, int lastFrame) {
+    constexpr float kSamePlace = 0.002f;
+    const actor& limb = *end.nonInkyParent;
+    CAnimController& time = *end.scene->animController;
+    const float present = time.CurrentFrame();
+    bool stays = true;
+    for (int frame = firstFrame; frame <= lastFrame && stays; ++frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        end.scene->UpdateAndSolve();
+        const Vector3 joint = MatrixTransformPoint(end.origin, end.displayMatrix);
+        stays = Length(joint - MatrixTransformPoint(end.origin, limb.displayMatrix)) < kSamePlace;
+    }
+    time.SetCurrentFrame(present, false, false);
+    end.scene->UpdateAndSolve();
+    return stays;
 }
 
 SwitchedLimbs::SwitchedLimbs(figure& person) : SwitchedLimbs(person, ChainsInUse(person), EndsApart(person)) {}

@@ -11,7 +11,8 @@
 #include "tavex/scene/figure/kept_keys.h"
 
 std::vector<inkyChain*> ChainsInUse(const figure& person);
-std::vector<actor*> EndsApart(const figure& person);  // that hang on something although their limb is free
+std::vector<actor*> EndsApart(const figure& person);          // that hang on something although their limb is free
+bool StaysAtLimb(actor& end, int firstFrame, int lastFrame);  // as it shows, and is never away from it
 
 class SwitchedLimbs {
   public:

@@ -383,6 +383,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     const bool restsLikeOld = WearerOf(&old) == &old;
     const float groundAtRest = restsLikeOld ? FigureLowestPointAtRest(&old) : 0;
     const PoseOnFile pose(heritage);
+    const HungEnds hung(old);
     if (!pose.Write(old)) return false;
     figure* const made = ReadFigure(document, path);
     if (!made) return false;
@@ -413,6 +414,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
         stored.PutOn(*made, !heritage.keepsScales);
         FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
     }
+    hung.HangAgain(*made);
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);

@@ -4,6 +4,7 @@
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/all_keys.h"
+#include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
@@ -48,6 +49,29 @@ void Wear(figure& person, figure& worn) {
 actor* HolderOf(const actor& part) {
     actor* const holder = part.IsChainGoal() ? part.inkyParent.Get() : part.parent.Get();
     return holder && holder->figure != part.figure ? holder : nullptr;
+}
+
+HungEnds::HungEnds(figure& old) {
+    for (const auto& chain : old.chains) {
+        actor* const end = chain->Goal();
+        if (!end || !end->nonInkyParent) continue;
+        actor *const holder = end->parent, *const usual = chain->IsOn() ? old.root : end->nonInkyParent;
+        const bool isOwn = holder->figure == &old;
+        const auto fitsLimb = [&] {
+            return !chain->IsOn() && StaysAtLimb(*end, 0, old.scene->animController->LastFrame());
+        };
+        if (holder == usual || !(isOwn || fitsLimb())) continue;
+        ends.push_back({std::string(BaseName(end->internalName)), ObjectRef(isOwn ? nullptr : holder),
+                        std::string(isOwn ? BaseName(holder->internalName) : "")});
+        end->SetParent(usual, {.keepsPlace = true});
+    }
+}
+
+void HungEnds::HangAgain(figure& made) const {
+    for (const auto& [name, holder, ownHolder] : ends) {
+        actor *const end = made.PartNamed(name), *const parent = holder ? holder.Get() : made.PartNamed(ownHolder);
+        if (end && parent) end->SetParent(parent, {.keepsPlace = true});
+    }
 }
 
 actor* TiesOfProps::End::In(const figure& made) const {

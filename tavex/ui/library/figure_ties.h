@@ -1,6 +1,7 @@
 // What ties a figure to the rest of the scene, and how another figure takes that over.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "tavex/base/math_types.h"
@@ -12,6 +13,22 @@ class figure;
 
 // Where a limb hangs on something outside its figure, as a foot does on a pedal. Null for any other.
 actor* HolderOf(const actor& part);
+
+// Hands and feet that hang on a part or prop of their own figure, or elsewhere although their limb is free. The pose
+// tells them as any others, so that they fit the new limbs, and at the end they hang there again.
+class HungEnds {
+  public:
+    explicit HungEnds(figure& old);
+    void HangAgain(figure& made) const;
+
+  private:
+    struct End {
+        std::string name;
+        ObjectRef<actor> holder;
+        std::string ownHolder;  // of the new figure
+    };
+    std::vector<End> ends;
+};
 
 // What hung on the props of the old figure, what pointed at them, and what they pointed at. The new one has them when
 // it has taken over the pose.
