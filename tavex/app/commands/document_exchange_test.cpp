@@ -40,18 +40,24 @@ TEST_F(Exchange, MotionComesBack) {
     DoWithFile(cmdExportMotion, "walk.bvh");
     ASSERT_NE(folder.Read("walk.bvh").find("Frames:     5"), std::string::npos);
 
-    for (actor* part : document->currentFigure->actors) part->ResetTransformChannels(true);
-    time.GoToFrame(0);
-    DoWithFile(cmdImportMotion, "walk.bvh", "press \"Keep Axes\"\n");
-    EXPECT_EQ(questions, 0) << "every joint has its part";
-    float worst = 0;
-    for (int frame = 0, i = 0; frame < 5; ++frame) {
-        pose(frame);
-        for (const char* part : parts)
-            worst = std::max(
-                worst, Length(MatrixTransformPoint(Part(part)->endPoint, Part(part)->displayMatrix) - places[i++]));
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    box->SetForGood(kRotateYId, 40);
+    for (const bool hangs : {false, true}) {
+        for (actor* part : document->currentFigure->actors) part->ResetTransformChannels(true);
+        time.GoToFrame(0);
+        if (hangs) document->ChangeParent(*Part("lHand"), box, false);
+        document->SelectActor(Part("chest"));
+        DoWithFile(cmdImportMotion, "walk.bvh", "press \"Keep Axes\"\n");
+        EXPECT_EQ(questions, 0) << "every joint has its part";
+        float worst = 0;
+        for (int frame = 0, i = 0; frame < 5; ++frame) {
+            pose(frame);
+            for (const char* part : parts)
+                worst = std::max(
+                    worst, Length(MatrixTransformPoint(Part(part)->endPoint, Part(part)->displayMatrix) - places[i++]));
+        }
+        EXPECT_LT(worst, 0.004f) << "a leg's chain may miss its foot by 0.0035; hand on a box: " << hangs;
     }
-    EXPECT_LT(worst, 0.004f) << "a leg's chain may miss its foot by 0.0035";
 }
 
 TEST_F(Exchange, ClothesMoveAsTheirWearerDoes) {
