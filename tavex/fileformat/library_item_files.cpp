@@ -90,29 +90,27 @@ void ApplyFile(figure& object, const std::string& path, uint32_t mode, bool warn
     object.NotifyOwner(cmdEvaluateRedraw);
 }
 
-// ---- Hands and feet that hang on something although their limb is free. A pose tells them as they hang on that limb,
-// where they have no place of their own, unless they were away from it.
-
-// Whether the next block has a key that moves its object.
-bool TellsPlace(SceneReader& in, bool isWay = false) {
+// Whether the next block, that of a part, has a key that moves it.
+bool TellsPlace(SceneReader& in, size_t depth = 0) {
+    constexpr std::string_view kWayToKeys[] = {"channels", "translate", "keys", "k"};
     bool tells = false;
     if (!in.EnterBlock()) return false;
     for (std::string_view word = in.NextKeyword(); !word.empty(); word = in.NextKeyword()) {
+        const bool leadsOn = word.starts_with(kWayToKeys[depth]), isDial = depth == 1;
         int32_t frame = 0;
         float value = 0;
-        const bool beginsWay = word.starts_with("translate");
-        if (word == "k") {
-            tells |= in.Read(frame, value) && isWay && value != 0;
-        } else if (word == "channels" || word == "keys") {
-            tells |= TellsPlace(in, isWay);
-        } else {
-            in.RestOfLine();
-            if (beginsWay) tells |= TellsPlace(in, true);
+        if (leadsOn && depth + 1 == std::size(kWayToKeys)) {
+            tells |= in.Read(frame, value) && value != 0;
+            continue;
         }
+        if (!leadsOn || isDial) in.RestOfLine();
+        if (leadsOn) tells |= TellsPlace(in, depth + 1);
     }
     return tells;
 }
 
+// Of the hands and feet that hang on something although their limb is free. A pose tells them as they hang on that,
+// where they have no place of their own, unless they were away from it.
 std::vector<actor*> EndsPosedByLimb(const figure& person, const std::string& path) {
     std::vector<actor*> posed;
     const std::vector<actor*> apart = EndsApart(person);
