@@ -623,6 +623,7 @@ TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
          [&] {
              ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
          }},
+        {"longer leg", [&] { SetValue("rThigh", kScaleId, 1.15f); }},
     };
     for (const auto& [name, pose] : kPoses) {
         TearDown();
