@@ -855,6 +855,17 @@ TEST_F(Carriers, WhatTurnsStaysAsItIsSeenWhenItIsHungOnWhatLeans) {
     }
 }
 
+// One between the others would bend their curves.
+TEST_F(Carriers, WhatTurnsGetsNoKeyWhereItsOthersHoldItsPlace) {
+    document->animController->SetFrameCount(21, false, false);
+    actor *const holder = Make(kCarriers[0]), *const box = document->AddBuiltinProp(cmdCreateBox);
+    CChannel* const turn = box->FindChannelById(kRotateYId);
+    turn->SetValueAtFrame(90, 20);
+    document->animController->GoToFrame(14);
+    document->ChangeParent(*box, holder, false);
+    EXPECT_EQ(turn->track->KeyCount(), 2);
+}
+
 TEST_F(Carriers, WhatBendsWithItsCarrierIsRestoredWhereItStands) {
     person->PartNamed("lForeArm")->SetForGood(kRotateYId, -40);
     actor* const sleeve = document->AddBuiltinProp(cmdCreateBox);

@@ -36,39 +36,22 @@ Vector3 OrientationUnder(const Matrix4& parentWorld, actor& object) {
     return needsNone ? Vector3{} : AxesThatHold(parentWorld, place);
 }
 
-// Whether one has moved for the other between the first frame and the current one. Null is the scene.
-bool HaveMovedApart(const actor* a, const actor* b, CAnimController& time) {
-    const float frame = time.CurrentFrame();
-    CUniverse* const scene = a ? a->scene : b ? b->scene : nullptr;
-    if (frame <= 0 || !scene) return false;
-    const auto placeOfOther = [&] {
-        Matrix4 fromA;
-        if (a) MatrixInvert(a->GetWorldMatrix(), fromA);
-        return b ? AffineProduct(b->GetWorldMatrix(), fromA) : fromA;
+// A key between others bends the curves around it. It goes where these hold the same place without it.
+void LeaveOutNeedlessKey(actor& object, int currentFrame) {
+    const auto isNear = [](const Matrix4& a, const Matrix4& b) {
+        constexpr float kSame = 1e-4f;
+        return std::ranges::equal(a.m, b.m, [](float x, float y) { return std::abs(x - y) < kSame; });
     };
-    const Matrix4 now = placeOfOther();
-    time.SetCurrentFrame(0, false, false);
-    scene->UpdateAndSolve();
-    const Matrix4 first = placeOfOther();
-    time.SetCurrentFrame(frame, false, false);
-    constexpr float kSame = 1e-5f;
-    for (int i = 0; i < 16; ++i)
-        if (std::abs(now[i] - first[i]) > kSame) return true;
-    return false;
-}
-
-// Between two keys it takes another way there when the angles count from another direction.
-bool TurnsOnTheWay(actor& object, const actor* newParent, float frame) {
-    Matrix4 fromOld;
-    if (object.parent) MatrixInvert(object.parent->worldMatrix, fromOld);
-    const Matrix4 change = newParent ? AffineProduct(newParent->worldMatrix, fromOld) : fromOld;
-    constexpr float kSame = 1e-4f;
-    const bool isTurned =
-        std::ranges::any_of(std::array{1, 2, 4, 6, 8, 9}, [&](int place) { return std::abs(change[place]) > kSame; });
-    return isTurned && object.channels.Find([&](const CChannel* dial) {
-        const bool turns = dial->channelId >= kRotateXId && dial->channelId <= kRotateZId && dial->track;
-        return turns && std::abs(dial->track->ValueAt(frame - 1) - dial->track->ValueAt(frame + 1)) > kSame;
-    });
+    object.UpdateLocalMatrix();
+    const Matrix4 place = object.localMatrix, size = object.scaleMatrix;
+    std::vector<float> values;
+    for (const CChannel* channel : object.channels) values.push_back(channel->track->ValueAt(float(currentFrame)));
+    object.DeleteKeysAtCurrentFrame(true);
+    object.UpdateLocalMatrix();
+    if (isNear(object.localMatrix, place) && isNear(object.scaleMatrix, size)) return;
+    auto value = values.begin();
+    for (CChannel* channel : object.channels) channel->track->SetKey(currentFrame, *value++);
+    object.RotationTrack();
 }
 
 bool CarriesRiders(const actor& object) {
@@ -165,11 +148,8 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
     std::set<int> frames = {0};
     ActorKeyFrames(this, frames);
     // It stays where the user sees it now, too. What is not animated has no other place.
-    if (IsStatic())
-        frames = {int(frameBefore)};
-    else if (TurnsOnTheWay(*this, newParent, frameBefore) || HaveMovedApart(parent, newParent, *controller) ||
-             (PointingShare() > 0 && HaveMovedApart(parent, pointAtChannel->target, *controller)))
-        frames.insert(int(frameBefore));
+    if (IsStatic()) frames.clear();
+    const bool isBetweenKeys = frames.insert(int(frameBefore)).second && !IsStatic();
     for (CChannel* channel : channels) {
         KeyTurnAsShown(*channel, std::vector(frames.begin(), frames.end()));
         const CKeyTrack before = *channel->track;  // each new key bends the curve between the others
@@ -187,6 +167,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
     }
     RotationTrack();
     controller->SetCurrentFrame(frameBefore, false, false);
+    if (isBetweenKeys) LeaveOutNeedlessKey(*this, int(frameBefore));
     if (!isResized || (view && FollowsParts(*view))) return;  // what such a camera returns to counts from any part
 
     const Vector3 axesThere = orientation;
