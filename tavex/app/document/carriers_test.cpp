@@ -301,6 +301,29 @@ TEST_F(Carriers, HandsAndFeetOfFreeLimbsGrowWithThemWhereverTheyHang) {
     }
 }
 
+TEST_F(Carriers, HeldLimbsTakeOnlyTheKeysOfAMotion) {
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(21, false, false);
+    actor* const hand = person->PartNamed("rHand");
+    CChannel* const bend = person->PartNamed("rForeArm")->FindChannelById(kRotateYId);
+    const auto place = [&] {
+        time.GoToFrame(10);
+        document->UpdateAndSolve();
+        return MatrixTransformPoint(hand->endPoint, hand->displayMatrix);
+    };
+    for (const int frame : {0, 20})
+        person->PartNamed("chest")->FindChannelById(kRotateXId)->SetValueAtFrame(float(frame), frame);
+    const Vector3 before = place();
+    time.GoToFrame(0);
+    ASSERT_TRUE(SavePose(*person, "Motion", "Everyday", {.allFrames = true}));
+    bend->SetValueAtFrame(60, 10);
+    Switch(hand->goalOfChain);
+    document->ChangeParent(*person->PartNamed("lHand"), Make(kCarriers[0]), false);
+    ApplyPose(*person, "Motion", "Everyday", {});
+    EXPECT_LT(Length(place() - before), 0.01f) << "an old key is still there";
+    EXPECT_LE(bend->track->KeyCount(), 3) << "as many as the hand has that hangs elsewhere";
+}
+
 TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
     for (const bool isOn : {false, true}) {
         for (const char* const name : {"rThigh", "BODY", "Box_1"}) {
