@@ -291,6 +291,28 @@ TEST_F(Carriers, HandsOfTheLibraryComeBackAsTheyLookOnTheirForearm) {
     }
 }
 
+TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
+    for (const bool isOn : {false, true}) {
+        TearDown();
+        SetUp();
+        SetValue("lForeArm", kRotateYId, -40);
+        SetValue("lHand", kRotateZId, 25);
+        actor* const hand = person->PartNamed("lHand");
+        if (isOn)
+            for (const char* side : {"lHand", "rHand"}) Switch(person->PartNamed(side)->goalOfChain);
+        const auto changed = [&] {
+            std::vector<std::vector<Vector3>> all;
+            for (const int32_t command : {cmdLeftToRight, cmdRightArmToLeft, cmdSwapArms})
+                all.push_back(After([&] { Do(command); }));
+            return all;
+        };
+        const auto wanted = changed();
+        document->ChangeParent(*hand, Make(kCarriers[3]), false);
+        const auto hung = changed();
+        for (size_t i = 0; i < wanted.size(); ++i) EXPECT_LT(Farthest(hung[i], wanted[i]), kMillimetre) << isOn << i;
+    }
+}
+
 TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
     for (const bool isOn : {false, true}) {
         for (const char* const name : {"rThigh", "BODY", "Box_1"}) {
