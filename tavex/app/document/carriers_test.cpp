@@ -366,6 +366,7 @@ TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
     for (const bool isOn : {false, true}) {
         TearDown();
         SetUp();
+        SetValue("chest", kRotateXId, 20);
         SetValue("lForeArm", kRotateYId, -40);
         SetValue("lHand", kRotateZId, 25);
         actor* const hand = person->PartNamed("lHand");
@@ -373,7 +374,7 @@ TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
             for (const char* side : {"lHand", "rHand"}) Switch(person->PartNamed(side)->goalOfChain);
         const auto changed = [&] {
             std::vector<std::vector<Vector3>> all;
-            for (const int32_t command : {cmdLeftToRight, cmdRightArmToLeft, cmdSwapArms})
+            for (const int32_t command : {cmdLeftToRight, cmdRightArmToLeft, cmdSwapArms, cmdStraightenTorso})
                 all.push_back(After([&] { Do(command); }));
             return all;
         };
@@ -381,6 +382,39 @@ TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
         document->ChangeParent(*hand, Make(kCarriers[3]), false);
         const auto hung = changed();
         for (size_t i = 0; i < wanted.size(); ++i) EXPECT_LT(Farthest(hung[i], wanted[i]), kMillimetre) << isOn << i;
+    }
+}
+
+// Which are those of wrist and ankle.
+TEST_F(Carriers, LimitsDoNotTurnHandsAndFeetThatHangOnSomething) {
+    const Restoring limits(gUseLimits, true);
+    for (const char* const name : {"lHand", "lFoot"}) {
+        TearDown();
+        SetUp();
+        actor& end = *person->PartNamed(name);
+        if (end.goalOfChain->IsOn()) Switch(end.goalOfChain);
+        document->SetUseLimits(true);
+        const std::vector<Vector3> before = Skin();
+        const auto expectSame = [&](const char* step) {
+            EXPECT_LT(Farthest(Skin(), before), kMillimetre) << name << step;
+        };
+        actor* const box = Make({"box", 0, {{nullptr, kRotateYId, 130}}});
+        document->ChangeParent(end, box, false);
+        Do(cmdUndo);
+        EXPECT_TRUE(end.FindChannelById(kRotateYId)->clampMin) << name;
+        document->ChangeParent(end, box, false);
+        expectSame(" hung there");
+        for (const char* step : {" limits off", " limits on"}) {
+            Do(cmdUseLimits);
+            expectSame(step);
+        }
+        SaveAndOpen();
+        expectSame(" opened");
+        actor& opened = *person->PartNamed(name);
+        document->ChangeParent(opened, opened.nonInkyParent, false);
+        expectSame(" given back");
+        SetValue(name, kRotateYId, 170);
+        EXPECT_LT(opened.FindChannelById(kRotateYId)->GetValue(), 170) << name;
     }
 }
 

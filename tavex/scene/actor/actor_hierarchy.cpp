@@ -102,6 +102,8 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
         object->KeepWorldUnder(scene->rootActor, object->isRigid);
         Link(*object, scene->rootActor);
     }
+    const bool isFreeEnd = IsChainGoal() && goalOfChain && !goalOfChain->IsOn();
+    if (isFreeEnd) SetRotationClamping(this, false);
     if (change.keepsPlace) KeepWorldUnder(newParent, isRigidThere);
     if (isLimb) isRigid = isRigidThere;
     if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
@@ -111,6 +113,7 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
     }
     const bool isHungAnew = change.keepsPlace && typeCode == kPropType && parent != newParent;
     Link(*this, newParent);
+    if (isFreeEnd) SetRotationClamping(this, parent == AnatomicalParent());  // as figure::UpdateInkyChannels has it
     if (change.keepsPlace && scene) scene->UpdateAll();
     if (isHungAnew) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
     if (isLimb) ActorKeepSizeOfHeld(this, sizeOfOldHolder);

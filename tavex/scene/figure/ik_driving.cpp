@@ -345,9 +345,11 @@ void figure::ReleaseInkyGoals(inkyChain* only, bool keepGoal) {
     });
 }
 
+// The limits are those of the joint. They say nothing about the angles of a part that hangs elsewhere.
 void figure::UpdateInkyChannels() {
     for (const auto& chain : chains) {
-        if (chain->Goal()) SetRotationClamping(chain->Goal(), !chain->IsOn());
+        actor* const goal = chain->Goal();
+        if (goal) SetRotationClamping(goal, !chain->IsOn() && goal->parent == goal->AnatomicalParent());
     }
 }
 

@@ -8,6 +8,7 @@
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/actor/turn_keys.h"
+#include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/carried_sizes.h"
@@ -24,6 +25,11 @@ void AddChangedFrames(const CKeyTrack& before, const CKeyTrack& now, std::set<in
     };
     addMissing(before, now);
     addMissing(now, before);
+}
+
+actor* HomeOf(const actor& end) {
+    const inkyChain* const limb = end.goalOfChain;
+    return limb && limb->IsOn() && end.figure ? end.figure->root : end.nonInkyParent;
 }
 
 // Only the posed frames keep what they have now. The carried ones get keys that hold the limb where it was.
@@ -62,12 +68,16 @@ std::vector<inkyChain*> ChainsInUse(const figure& person) {
     return found;
 }
 
-std::vector<actor*> EndsApart(const figure& person) {
+std::vector<actor*> EndsOnSomething(const figure& person) {
     std::vector<actor*> found;
-    for (const auto& chain : person.chains) {
-        actor* const end = chain->IsOn() ? nullptr : chain->Goal();
-        if (end && end->nonInkyParent && end->parent != end->nonInkyParent) found.push_back(end);
-    }
+    for (const auto& chain : person.chains)
+        if (actor* const end = chain->Goal(); end && HomeOf(*end) && end->parent != HomeOf(*end)) found.push_back(end);
+    return found;
+}
+
+std::vector<actor*> EndsApart(const figure& person) {
+    std::vector<actor*> found = EndsOnSomething(person);
+    std::erase_if(found, [](const actor* end) { return end->goalOfChain->IsOn(); });
     return found;
 }
 
@@ -93,12 +103,13 @@ SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains, con
     for (actor* end : ends) {
         if (end->IsLocked()) continue;
         ActorHangWithoutStretch(end);
-        this->ends.push_back({end, end->parent});
+        this->ends.push_back({end, end->parent, HomeOf(*end)});
         KeepKeysOf(*end, hung);
     }
     for (const inkyChain* chain : this->chains) {
         for (int i = 0; i < chain->LinkCount(); ++i) KeepKeysOf(*chain->LinkActor(i), limbs);
-        if (chain->Goal()) KeepKeysOf(*chain->Goal(), limbs);
+        actor* const end = chain->Goal();
+        if (end && !std::ranges::count(this->ends, end, &EndOnOther::end)) KeepKeysOf(*end, limbs);
     }
     HangEnds();
     SwitchChains();
@@ -113,8 +124,11 @@ void SwitchedLimbs::SwitchChains() {
 
 void SwitchedLimbs::HangEnds() {
     const Restoring quiet(gBatchUpdate, true);
-    for (const auto& [end, holder] : ends)
-        end->SetParent(end->parent == holder ? end->nonInkyParent.Get() : holder, {.keepsPlace = true});
+    for (const auto& [end, holder, home] : ends) {
+        const bool goesHome = end->parent == holder;
+        end->SetParent(goesHome ? home : holder, {.keepsPlace = true});
+        if (goesHome) end->inkyParent = person.root;  // also when its limb is switched on there
+    }
 }
 
 SwitchedLimbs::~SwitchedLimbs() {
@@ -133,9 +147,33 @@ SwitchedLimbs::~SwitchedLimbs() {
     // A motion takes the end along with its limb, which goes another way between its keys than what holds the end.
     if (!ends.empty() && posed.size() > 1) {
         const int first = *posed.begin(), last = *posed.rbegin();
-        for (const auto& [end, holder] : ends) ActorKeyRange(end, first, last);
+        for (const auto& [end, holder, home] : ends) ActorKeyRange(end, first, last);
         for (int frame = first; frame < last; ++frame) posed.insert(frame);
     }
     HangEnds();
     PutBackOthers(hung, posed, {});
+}
+
+static void HangNow(actor& end, actor& parent) {
+    Unlocked values;
+    values.Add(end);
+    SetRotationClamping(&end, false);
+    const CarrierPlace there = end.CarriedBy(&parent);
+    const bool isRigidThere = end.IsRigidOn(&parent);
+    end.ReexpressUnderParent(there.world, there.joints, true);
+    end.SetParent(&parent);
+    end.isRigid = isRigidThere;
+    end.UpdateTransforms();
+}
+
+EndsAtHome::EndsAtHome(const figure& person) {
+    for (actor* end : EndsOnSomething(person)) {
+        ends.emplace_back(end, end->parent);
+        HangNow(*end, *HomeOf(*end));
+    }
+}
+
+EndsAtHome::~EndsAtHome() {
+    if (!ends.empty()) ends[0].first->scene->UpdateAndSolve();  // the knee has moved, too
+    for (const auto& [end, holder] : ends) HangNow(*end, *holder);
 }

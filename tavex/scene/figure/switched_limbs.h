@@ -1,5 +1,9 @@
-// While it lives, limbs that inverse kinematics holds are posed by the angles of their joints, and free ones by the
-// place of their hand or foot. Hands and feet that hang on something although their limb is free hang on that.
+// Hands and feet hang at home, on their limb or, where inverse kinematics holds them, on the body; or else on
+// something, as a hand does on a knee or on another's shoulder. Their dials count from there, while poses tell them as
+// at home.
+//
+// While SwitchedLimbs lives, limbs that inverse kinematics holds are posed by the angles of their joints, and free ones
+// by the place of their hand or foot. The ends that it is given are at home.
 //
 // Afterwards the figure has the new pose at the frames that were posed. At all others hands and feet are where they
 // were. They get keys there only where those parts have some that carry a held limb, but not what its end hangs on:
@@ -11,7 +15,8 @@
 #include "tavex/scene/figure/kept_keys.h"
 
 std::vector<inkyChain*> ChainsInUse(const figure& person);
-std::vector<actor*> EndsApart(const figure& person);          // that hang on something although their limb is free
+std::vector<actor*> EndsOnSomething(const figure& person);
+std::vector<actor*> EndsApart(const figure& person);          // likewise, although their limb is free
 bool StaysAtLimb(actor& end, int firstFrame, int lastFrame);  // as it shows, and is never away from it
 
 class SwitchedLimbs {
@@ -23,7 +28,7 @@ class SwitchedLimbs {
   private:
     struct EndOnOther {
         actor* end;
-        actor* holder;
+        actor *holder, *home;
     };
     void SwitchChains();
     void HangEnds();
@@ -34,4 +39,15 @@ class SwitchedLimbs {
     std::vector<ChannelKeys> limbs;     // as they were
     std::vector<ChannelKeys> hung;      // the ends, as they were
     std::vector<ChannelKeys> switched;  // all of the figure, before it was posed
+};
+
+// All ends are at home while it lives, for a new pose at the present frame.
+class EndsAtHome {
+  public:
+    explicit EndsAtHome(const figure& person);
+    EndsAtHome(const EndsAtHome&) = delete;
+    ~EndsAtHome();
+
+  private:
+    std::vector<std::pair<actor*, actor*>> ends;  // with what they hang on
 };

@@ -168,7 +168,6 @@ struct FigureValues {
     void ApplyTo(figure& person) const {
         for (size_t i = 0; i < std::min(areChainsOn.size(), person.chains.size()); ++i)
             person.chains[i]->SetOn(areChainsOn[i]);
-        person.UpdateInkyChannels();
         person.canonType = heads;
         person.BuildCanonScale();
         person.BuildCanonBox();
@@ -465,6 +464,7 @@ void SceneChange::Exchange() {
     records->places.Exchange();
     records->ForEachKind([](auto& kind) { kind.NotePresent(); });  // some share what they change
     records->ForEachKind([](auto& kind) { kind.Apply(); });
+    for (figure* person : records->scene.figures) person->UpdateInkyChannels();
     TakeAllAsFitting(records->scene);
     records->zones.ForEach([](CZoneChannel& zone) { zone.RecalcWeights(); });
     records->scene.InvalidateAllSplines();
