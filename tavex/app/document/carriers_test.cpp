@@ -788,6 +788,7 @@ TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
          [&] {
              ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
          }},
+        {"longer leg", [&] { SetValue("rThigh", kScaleId, 1.15f); }},
     };
     for (const auto& [name, pose] : kPoses) {
         TearDown();
@@ -890,6 +891,40 @@ TEST_F(Carriers, WhatIsRestoredStandsAsItWasKeptWhateverCarriesItByNow) {
             }
         }
     }
+}
+
+// As dice do on a tray. The dials of what is stretched by its carrier hold its shape at one frame only.
+TEST_F(Carriers, APropThatTurnsAcrossAFlatOneKeepsItsShape) {
+    const host::TemporaryFolder folder;
+    document->animController->SetFrameCount(21, false, false);
+    actor* tray = document->AddBuiltinProp(cmdCreateBox);
+    tray->SetForGood(kScaleYId, 0.1f);
+    actor* die = document->AddBuiltinProp(cmdCreateBox);
+    die->FindChannelById(kRotateXId)->SetValueAtFrame(90, 20);
+    die->FindChannelById(kScaleZId)->SetValueAtFrame(2, 20);
+    const auto shapes = [&] {
+        std::vector<Vector3> corners;
+        for (const int frame : {0, 5, 10, 20}) {
+            document->animController->SetCurrentFrame(float(frame), false, false);
+            document->UpdateAndSolve();
+            for (const Vector3& corner : die->geometry->Vertices())
+                corners.push_back(MatrixTransformPoint(corner, die->displayMatrix));
+        }
+        return corners;
+    };
+    const std::vector<Vector3> before = shapes();
+    const std::string name = die->displayName, nameOfTray = tray->displayName;
+    document->ChangeParent(*die, tray, false);
+    EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "hung there";
+    ASSERT_TRUE(document->WriteFile(folder.Windows("dice.tv3").c_str()));
+    OpenScene(folder.Windows("dice.tv3"));
+    die = document->FindActorByDisplayName(name);
+    ASSERT_TRUE(die && die->parent && die->parent->displayName == nameOfTray);
+    EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "opened";
+    document->ChangeParent(*die, nullptr, false);
+    EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken off";
+    Do(cmdUndo);
+    EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken back";
 }
 
 TEST_F(Carriers, WhatBendsWithItsCarrierIsRestoredWhereItStands) {
