@@ -11,6 +11,7 @@
 #include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
@@ -85,12 +86,9 @@ class EndsAtHome {
   public:
     explicit EndsAtHome(figure* posed) {
         if (!posed || !posed->root) return;
-        for (actor* part : posed->actors) {
-            if (!RestsOnSomething(*part)) continue;
-            held.emplace_back(part, part->parent);
-            const bool isFree = part->nonInkyParent && part->goalOfChain && !part->goalOfChain->IsOn();
-            Hang(*part, isFree ? *part->nonInkyParent : *posed->root);
-        }
+        for (const inkyChain* limb : ChainsInUse(*posed))
+            if (limb->Goal() && RestsOnSomething(*limb->Goal())) GoHome(*limb->Goal(), *posed->root);
+        for (actor* end : EndsApart(*posed)) GoHome(*end, *end->nonInkyParent);
     }
     ~EndsAtHome() {
         if (!held.empty()) held[0].first->scene->UpdateAndSolve();  // the knee has moved, too
@@ -98,6 +96,10 @@ class EndsAtHome {
     }
 
   private:
+    void GoHome(actor& part, actor& home) {
+        held.emplace_back(&part, part.parent);
+        Hang(part, home);
+    }
     static void Hang(actor& part, actor& parent) {
         Unlocked values;
         values.Add(part);
