@@ -379,9 +379,12 @@ TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
             return all;
         };
         const auto wanted = changed();
-        document->ChangeParent(*hand, Make(kCarriers[3]), false);
-        const auto hung = changed();
-        for (size_t i = 0; i < wanted.size(); ++i) EXPECT_LT(Farthest(hung[i], wanted[i]), kMillimetre) << isOn << i;
+        for (actor* const holder : {Make(kCarriers[3]), person->root.Get()}) {
+            document->ChangeParent(*hand, holder, false);
+            const auto hung = changed();
+            for (size_t i = 0; i < wanted.size(); ++i)
+                EXPECT_LT(Farthest(hung[i], wanted[i]), kMillimetre) << holder->internalName << isOn << i;
+        }
     }
 }
 

@@ -70,8 +70,11 @@ std::vector<inkyChain*> ChainsInUse(const figure& person) {
 
 std::vector<actor*> EndsOnSomething(const figure& person) {
     std::vector<actor*> found;
-    for (const auto& chain : person.chains)
-        if (actor* const end = chain->Goal(); end && HomeOf(*end) && end->parent != HomeOf(*end)) found.push_back(end);
+    for (const auto& chain : person.chains) {
+        actor* const end = chain->Goal();
+        const actor* const home = end ? HomeOf(*end) : nullptr;
+        if (home && end->parent != home && end->parent != end->nonInkyParent) found.push_back(end);
+    }
     return found;
 }
 
