@@ -421,6 +421,47 @@ TEST_F(Carriers, LimitsDoNotTurnHandsAndFeetThatHangOnSomething) {
     }
 }
 
+// Whatever held the one that was copied, and holds the one that takes its dials now.
+TEST_F(Carriers, HandsAndFeetTakeTheDialsThatWereCopiedAsTheyLookOnTheirLimb) {
+    const struct Hold {
+        const char* name;
+        bool isOn, isOnBoard;
+    } kHolds[] = {
+        {"free", false, false}, {"held", true, false}, {"free on a board", false, true}, {"held there", true, true}};
+    for (const char* const name : {"lHand", "lFoot"}) {
+        for (const Hold& copied : {kHolds[0], kHolds[1]}) {
+            for (const Hold& now : kHolds) {
+                TearDown();
+                SetUp();
+                actor& end = *person->PartNamed(name);
+                const auto hold = [&](const Hold& how) {
+                    if (end.goalOfChain->IsOn() != how.isOn) Switch(end.goalOfChain);
+                    if (how.isOnBoard) document->ChangeParent(end, Make(kCarriers[3]), false);
+                };
+                hold(copied);
+                SetValue(name, kRotateXId, 25);
+                const std::vector<Vector3> wanted = Skin();
+                document->SelectActor(&end);
+                Do(cmdCopy);
+                SetValue(name, kRotateXId, 0);
+                hold(now);
+                document->SelectActor(&end);
+                Do(cmdPaste);
+                EXPECT_LT(Farthest(Skin(), wanted), kMillimetre)
+                    << name << " copied " << copied.name << ", now " << now.name;
+                EXPECT_EQ(end.goalOfChain->IsOn(), now.isOn);
+
+                SetValue(name, kRotateXId, 40);
+                const std::vector<Vector3> turned = Skin();
+                Do(cmdCopy);
+                SetValue(name, kRotateXId, 10);
+                Do(cmdPaste);
+                EXPECT_LT(Farthest(Skin(), turned), kMillimetre) << name << " again, " << now.name;
+            }
+        }
+    }
+}
+
 TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
     for (const bool isOn : {false, true}) {
         for (const char* const name : {"rThigh", "BODY", "Box_1"}) {

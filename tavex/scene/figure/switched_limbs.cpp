@@ -28,8 +28,7 @@ void AddChangedFrames(const CKeyTrack& before, const CKeyTrack& now, std::set<in
 }
 
 actor* HomeOf(const actor& end) {
-    const inkyChain* const limb = end.goalOfChain;
-    return limb && limb->IsOn() && end.figure ? end.figure->root : end.nonInkyParent;
+    return end.goalOfChain->IsOn() && end.figure ? end.figure->root : end.nonInkyParent;
 }
 
 // Only the posed frames keep what they have now. The carried ones get keys that hold the limb where it was.
@@ -68,13 +67,15 @@ std::vector<inkyChain*> ChainsInUse(const figure& person) {
     return found;
 }
 
+bool HangsOnSomething(const actor& part) {
+    const actor* const home = part.goalOfChain ? HomeOf(part) : nullptr;
+    return home && part.parent != home && part.parent != part.nonInkyParent;
+}
+
 std::vector<actor*> EndsOnSomething(const figure& person) {
     std::vector<actor*> found;
-    for (const auto& chain : person.chains) {
-        actor* const end = chain->Goal();
-        const actor* const home = end ? HomeOf(*end) : nullptr;
-        if (home && end->parent != home && end->parent != end->nonInkyParent) found.push_back(end);
-    }
+    for (const auto& chain : person.chains)
+        if (chain->Goal() && HangsOnSomething(*chain->Goal())) found.push_back(chain->Goal());
     return found;
 }
 

@@ -15,6 +15,7 @@
 #include "tavex/scene/figure/kept_keys.h"
 
 std::vector<inkyChain*> ChainsInUse(const figure& person);
+bool HangsOnSomething(const actor& part);  // false for all that is neither hand nor foot
 std::vector<actor*> EndsOnSomething(const figure& person);
 std::vector<actor*> EndsApart(const figure& person);          // likewise, although their limb is free
 bool StaysAtLimb(actor& end, int firstFrame, int lastFrame);  // as it shows, and is never away from it
