@@ -370,12 +370,19 @@ TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
         SetValue("lForeArm", kRotateYId, -40);
         SetValue("lHand", kRotateZId, 25);
         actor* const hand = person->PartNamed("lHand");
+        document->animController->SetFrameCount(6, false, false);
+        hand->FindChannelById(kRotateZId)->SetValueAtFrame(-20, 5);
         if (isOn)
             for (const char* side : {"lHand", "rHand"}) Switch(person->PartNamed(side)->goalOfChain);
         const auto changed = [&] {
             std::vector<std::vector<Vector3>> all;
             for (const int32_t command : {cmdLeftToRight, cmdRightArmToLeft, cmdSwapArms, cmdStraightenTorso})
-                all.push_back(After([&] { Do(command); }));
+                for (const float frame : {5.0f, 0.0f})  // at which only the hand has a key, and where it is changed
+                    all.push_back(After([&] {
+                        document->animController->GoToFrame(0);
+                        Do(command);
+                        document->animController->GoToFrame(frame);
+                    }));
             return all;
         };
         const auto wanted = changed();

@@ -79,7 +79,6 @@ std::vector<SameDials> MirroredDials(std::string_view part, actor& source, actor
 }
 
 void CopySide(const ForWhom& whom, std::span<const char* const> parts, const char* from, const char* to, bool joints) {
-    const EndsAtHome home(*whom.Figure());
     ForEachPair(whom, parts, from, to, [joints](std::string_view part, actor& source, actor& target) {
         for (const SameDials& dials : MirroredDials(part, source, target))
             ChannelCopyValue(dials.source, dials.target, dials.factor);
@@ -89,7 +88,6 @@ void CopySide(const ForWhom& whom, std::span<const char* const> parts, const cha
 }
 
 void CopyWholeSide(const ForWhom& whom, const char* from, const char* to, bool joints) {
-    const EndsAtHome home(*whom.Figure());
     CopySide(whom, kArmParts, from, to, joints);
     CopySide(whom, kLegParts, from, to, joints);
 }
@@ -102,7 +100,6 @@ bool IsExchanged(int id, std::string_view part) {
 
 // A garment grows with who wears it: its sizes are read before those of the body change.
 void ExchangeSides(const ForWhom& whom, std::span<const char* const> parts) {
-    const EndsAtHome home(*whom.Figure());
     const Restoring raw(whom.Figure()->scene->rawValues, true);
     std::vector<std::pair<CChannel*, float>> values;
     ForEachPair(whom, parts, "l", "r", [&values](std::string_view part, actor& left, actor& right) {
@@ -181,7 +178,6 @@ bool TUIDoc::SwapLegs(const ForWhom& whom) {
 
 bool TUIDoc::SwapSides(const ForWhom& whom) {
     if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
-    const EndsAtHome home(*whom.Figure());
     ExchangeSides(whom, kArmParts);
     ExchangeSides(whom, kLegParts);
     const auto negate = [&](const char* name, int id) {
@@ -196,7 +192,6 @@ bool TUIDoc::SwapSides(const ForWhom& whom) {
 }
 
 bool TUIDoc::StraightenTorso(const ForWhom& whom) {
-    const EndsAtHome home(*whom.Figure());
     for (const char* name : {"abdomen", "chest", "neck", "head"}) {
         actor* const part = whom.Figure()->PartNamed(name);
         if (!part) continue;
@@ -217,8 +212,12 @@ using enum CommandRow::Needs;
 template <typename Change>
 void ChangeSides(TUIDoc& document, const ForWhom& whom, Change change) {
     ChangePose(document, [&] {
-        if (!change()) return;
-        whom.Figure()->KeyAllAtCurrentFrame();
+        {
+            figure& person = *whom.Figure();
+            const SwitchedLimbs endsAtHome(person, {}, EndsOnSomething(person));
+            if (!change()) return;
+            person.KeyAllAtCurrentFrame();
+        }
         std::ranges::for_each(whom.figures, FigureRotationTrack);
     });
 }

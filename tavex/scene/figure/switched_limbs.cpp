@@ -8,7 +8,6 @@
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/limbs.h"
 #include "tavex/scene/actor/turn_keys.h"
-#include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/carried_sizes.h"
@@ -105,7 +104,6 @@ bool StaysAtLimb(actor& end, int firstFrame, int lastFrame) {
 SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains, const std::vector<actor*>& ends)
     : person(person), chains(std::move(chains)) {
     for (actor* end : ends) {
-        if (end->IsLocked()) continue;
         ActorHangWithoutStretch(end);
         this->ends.push_back({end, end->parent, HomeOf(*end)});
         KeepKeysOf(*end, hung);
@@ -135,6 +133,20 @@ void SwitchedLimbs::HangEnds() {
     }
 }
 
+// Where a limb has no key its new pose counts, too, and takes the end along that has one.
+void SwitchedLimbs::AddFramesAtHome(std::set<int>& frames) const {
+    for (const auto& [end, holder, home] : ends) {
+        std::set<int> keys;
+        ActorKeyFrames(end, keys);
+        for (const ChannelKeys& before : switched) {
+            if (!before.channel || !Carries(*before.channel->owner, home)) continue;
+            for (const int frame : keys)
+                if (before.track.ValueAt(float(frame)) != before.channel->track->ValueAt(float(frame)))
+                    frames.insert(frame);
+        }
+    }
+}
+
 SwitchedLimbs::~SwitchedLimbs() {
     std::set<int> posed, carried;
     for (const ChannelKeys& before : switched)
@@ -154,30 +166,7 @@ SwitchedLimbs::~SwitchedLimbs() {
         for (const auto& [end, holder, home] : ends) ActorKeyRange(end, first, last);
         for (int frame = first; frame < last; ++frame) posed.insert(frame);
     }
+    AddFramesAtHome(posed);
     HangEnds();
     PutBackOthers(hung, posed, {});
-}
-
-static void HangNow(actor& end, actor& parent) {
-    Unlocked values;
-    values.Add(end);
-    SetRotationClamping(&end, false);
-    const CarrierPlace there = end.CarriedBy(&parent);
-    const bool isRigidThere = end.IsRigidOn(&parent);
-    end.ReexpressUnderParent(there.world, there.joints, true);
-    end.SetParent(&parent);
-    end.isRigid = isRigidThere;
-    end.UpdateTransforms();
-}
-
-EndsAtHome::EndsAtHome(const figure& person) {
-    for (actor* end : EndsOnSomething(person)) {
-        ends.emplace_back(end, end->parent);
-        HangNow(*end, *HomeOf(*end));
-    }
-}
-
-EndsAtHome::~EndsAtHome() {
-    if (!ends.empty()) ends[0].first->scene->UpdateAndSolve();  // the knee has moved, too
-    for (const auto& [end, holder] : ends) HangNow(*end, *holder);
 }

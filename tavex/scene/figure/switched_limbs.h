@@ -10,6 +10,7 @@
 // between these the limb goes another way now.
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "tavex/scene/figure/kept_keys.h"
@@ -33,6 +34,7 @@ class SwitchedLimbs {
     };
     void SwitchChains();
     void HangEnds();
+    void AddFramesAtHome(std::set<int>& frames) const;
 
     figure& person;
     std::vector<inkyChain*> chains;
@@ -40,15 +42,4 @@ class SwitchedLimbs {
     std::vector<ChannelKeys> limbs;     // as they were
     std::vector<ChannelKeys> hung;      // the ends, as they were
     std::vector<ChannelKeys> switched;  // all of the figure, before it was posed
-};
-
-// All ends are at home while it lives, for a new pose at the present frame.
-class EndsAtHome {
-  public:
-    explicit EndsAtHome(const figure& person);
-    EndsAtHome(const EndsAtHome&) = delete;
-    ~EndsAtHome();
-
-  private:
-    std::vector<std::pair<actor*, actor*>> ends;  // with what they hang on
 };

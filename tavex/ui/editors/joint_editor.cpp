@@ -351,11 +351,11 @@ bool CJointTweak::ApplySwitches(CZoneChannel& channel) {
 
 void CJointTweak::ZeroFigureRotations() {
     TUIDoc* document = gTavex->document;
-    const figure* const person = document ? WearerOf(document->currentFigure) : nullptr;
+    figure* const person = document ? WearerOf(document->currentFigure) : nullptr;
     if (!person) return;
     document->BeginUndoStep();
     {
-        const EndsAtHome home(*person);
+        const SwitchedLimbs endsAtHome(*person, {}, EndsOnSomething(*person));
         for (actor* part : person->actors) {
             if (part->typeCode != kBodyPartType) continue;
             for (const int id : {kRotateXId, kRotateYId, kRotateZId})
