@@ -279,10 +279,18 @@ void ReadParent(SceneReader& in, actor& object) {
     if (parent && parent != object.parent) object.SetParent(parent);
 }
 
-// Stands before the name of what carried the prop. Entries of older versions lack it, and other dials, too.
+// Stands before the name of what carried the prop. Entries of older versions lack it, and other dials, too. It is a
+// block because those versions would take the words of a name for keywords.
 void ReadCarriedBy(SceneReader& in, actor& object) {
-    const auto kind = std::ranges::find(kKinds, in.Word(), &ActorKind::keyword);
-    in.carriers[&object] = {.kind = kind == std::end(kKinds) ? kNoObject : kind->type, .shownName = in.ReadShownName()};
+    constexpr auto kKeywords = KeywordTable<KnownThing>({
+        {"kind",
+         [](SceneReader& in, KnownThing& carrier) {
+             const auto kind = std::ranges::find(kKinds, in.Word(), &ActorKind::keyword);
+             if (kind != std::end(kKinds)) carrier.kind = kind->type;
+         }},
+        {"name", [](SceneReader& in, KnownThing& carrier) { carrier.shownName = in.ReadShownName(); }},
+    });
+    ReadBlock(in, in.carriers[&object], kKeywords);
 }
 
 // A part or thing of who is chosen, or what belongs to nobody.

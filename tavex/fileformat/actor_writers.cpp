@@ -156,9 +156,9 @@ void actor::WriteBody(SceneWriter& out) {
         out("\thidden\t\t", HasFlag(kActorHidden), "\n\taddToMenu\t", !HasFlag(kActorHidden), "\n");
         out("\tcastsShadow\t\t", HasFlag(kActorCastsShadow), "\n\tincludeInDepthCue\t\t", includeInDepthCue, "\n");
         if (parentStaysBehind) {
-            out("\tcarriedBy ", KeywordOf(*parent), " ");
+            out("\tcarriedBy\n\t\t{\n\t\tkind ", KeywordOf(*parent), "\n\t\tname ");
             out.AddShownName(parent->displayName, {1024, 1025, 1026, 1027, 1052});
-            out("\n");
+            out("\n\t\t}\n");
         }
         reference(findsParent ? "smartparent" : "parent", parent);
         if (isRigid) out(IsKindOf(kCameraType) ? "\trigid 1\n" : "\tupright 1\n");

@@ -262,7 +262,7 @@ TEST_F(Entries, APropThatIsKeptWithItsParentHangsOnThatOrKeepsItsPlace) {
     };
     document->ChangeParent(*makeCarrier(false, "House"), Part("rHand"), false);  // the next box has its name
     for (const bool isLight : {false, true}) {
-        actor *carrier = makeCarrier(isLight, "Mine"), *const apple = Add("Basic Props", "Ball");
+        actor *carrier = makeCarrier(isLight, "Lamp } off"), *const apple = Add("Basic Props", "Ball");
         const std::string internalName = carrier->internalName;
         apple->SetForGood(kTranslateYId, 0.6f);
         document->UpdateActor(apple);

@@ -383,7 +383,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     const bool restsLikeOld = WearerOf(&old) == &old;
     const float groundAtRest = restsLikeOld ? FigureLowestPointAtRest(&old) : 0;
     const PoseOnFile pose(heritage);
-    const HungEnds hung(old);
+    const HungEnds hung(old, heritage.kept);
     if (!pose.Write(old)) return false;
     figure* const made = ReadFigure(document, path);
     if (!made) return false;
@@ -395,7 +395,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     const Dressing dressing(old);
     const CarriedOthers riders(old);
     const MaterialsOfOldFigure materials(old, *made);
-    const TiesOfProps ties = HangInPlaceOf(old, *made, heritage.kept.props);
+    const TiesToScene ties(old, *made, heritage.kept);
     if (!heritage.keepsScales) GrowLike(*made, old);
     TakeOver(document, old, *made, heritage);
 
@@ -404,7 +404,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     TakeOffOwnHair(document, *made, heritage);
     HeldLimbs limbs(*made, heritage);
     TakePose(*made, heritage, pose);
-    ties.PutOn(*made);
+    ties.TieThingsOfPose(*made);
     materials.PutOn(*made);
     FigureLiftLike(made, heritage.heads);
     limbs.Hold();

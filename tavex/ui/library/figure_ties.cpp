@@ -16,6 +16,7 @@
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
+#include "tavex/ui/dialogs/geometry_choice_dialogs.h"
 
 namespace {
 
@@ -36,6 +37,23 @@ void CarryOn(actor& object, actor& carrier, const Vector3& oldJoint) {
     object.SetParent(&carrier, {.joinsFigure = true});
 }
 
+// With the pose.
+bool IsBrought(const actor& object, const KeptGeometry& kept) {
+    return object.IsKindOf(kAnyProp) && (IsDeformerPart(object) ? kept.deformers : kept.props);
+}
+
+// What comes with the pose keeps its name. Things of the new figure that have the same get another.
+void LeaveNames(const figure& old, const figure& made, const KeptGeometry& kept) {
+    const auto isTaken = [&](const std::string& name) { return old.PartNamed(name) || made.PartNamed(name); };
+    for (actor* own : made.actors) {
+        const auto takesIts = [&](const actor* each) {
+            return IsBrought(*each, kept) && each->HasBaseName(own->internalName);
+        };
+        if (own->IsKindOf(kAnyProp) && old.actors.Find(takesIts))
+            own->SetInternalName(FreeName(own->internalName, isTaken));
+    }
+}
+
 void Wear(figure& person, figure& worn) {
     if (worn.canonType != person.canonType) {
         FigureCentreBody(&worn);
@@ -51,51 +69,48 @@ actor* HolderOf(const actor& part) {
     return holder && holder->figure != part.figure ? holder : nullptr;
 }
 
-HungEnds::HungEnds(figure& old) {
+TieEnd::TieEnd(actor& object, const figure& old, const KeptGeometry& kept) {
+    if (object.figure != &old) {
+        outside = &object;
+        return;
+    }
+    own = KnownAs(object);
+    isBrought = IsBrought(object, kept);
+    if (isBrought) own = {.kind = own.kind, .name = own.name};  // which it alone has there
+}
+
+actor* TieEnd::In(const figure& made) const {
+    if (own.name.empty()) return outside;
+    if (own.kind == kBodyPartType) return made.PartNamed(BaseName(own.name));
+    return made.actors.Find([&](const actor* each) { return IsSameThing(*each, own); });
+}
+
+HungEnds::HungEnds(figure& old, const KeptGeometry& kept) {
     for (const auto& chain : old.chains) {
         actor* const end = chain->Goal();
         if (!end || !end->nonInkyParent) continue;
         actor *const holder = end->parent, *const usual = chain->IsOn() ? old.root : end->nonInkyParent;
-        const bool isOwn = holder->figure == &old;
         const auto fitsLimb = [&] {
             return !chain->IsOn() && StaysAtLimb(*end, 0, old.scene->animController->LastFrame());
         };
-        if (holder == usual || !(isOwn || fitsLimb())) continue;
-        ends.push_back({std::string(BaseName(end->internalName)), ObjectRef(isOwn ? nullptr : holder),
-                        std::string(isOwn ? BaseName(holder->internalName) : "")});
+        if (holder == usual || !(holder->figure == &old || fitsLimb())) continue;
+        ends.push_back({TieEnd(*end, old, kept), TieEnd(*holder, old, kept)});
         end->SetParent(usual, {.keepsPlace = true});
     }
 }
 
-void HungEnds::HangAgain(figure& made) const {
-    for (const auto& [name, holder, ownHolder] : ends) {
-        actor *const end = made.PartNamed(name), *const parent = holder ? holder.Get() : made.PartNamed(ownHolder);
+void HungEnds::HangAgain(const figure& made) const {
+    for (const auto& [limb, holder] : ends) {
+        actor *const end = limb.In(made), *const parent = holder.In(made);
         if (end && parent) end->SetParent(parent, {.keepsPlace = true});
     }
 }
 
-actor* TiesOfProps::End::In(const figure& made) const {
-    if (object) return object;
-    return made.actors.Find([&](const actor* each) { return IsSameThing(*each, prop); });
-}
-
-void TiesOfProps::PutOn(const figure& made) const {
-    for (const auto& [object, carrier, joint] : carried) {
-        actor* const prop = carrier.In(made);
-        if (object && prop) CarryOn(*object, *prop, joint);
-    }
-    for (const auto& [pointer, target] : aims) {
-        actor *const from = pointer.In(made), *const to = target.In(made);
-        if (from && to) from->SetPointAtTarget(to);
-    }
-}
-
-TiesOfProps HangInPlaceOf(const figure& old, figure& made, bool takesProps) {
-    TiesOfProps later;
-    const auto newPart = [&](const actor& part) { return made.PartNamed(BaseName(part.internalName)); };
+TiesToScene::TiesToScene(const figure& old, figure& made, const KeptGeometry& kept) {
+    LeaveNames(old, made, kept);
     const std::vector<actor*> apart = EndsApart(old);
     for (actor* part : old.actors) {
-        actor *const holder = HolderOf(*part), *const own = newPart(*part);
+        actor *const holder = HolderOf(*part), *const own = made.PartNamed(BaseName(part->internalName));
         if (!holder || !own) continue;
         if (own->IsChainGoal()) {
             own->inkyParent = holder;  // once its chain is on
@@ -105,39 +120,45 @@ TiesOfProps HangInPlaceOf(const figure& old, figure& made, bool takesProps) {
         part == old.root ? HangInSizeOf(*part, *own) : ActorHangOn(own, holder);
         own->SetParent(holder, {.joinsFigure = true});  // it may belong to the figure of that now
     }
-    const auto endOf = [&](actor& object) -> TiesOfProps::End {
-        if (object.figure != &old) return {ObjectRef<actor>(&object), {}};
-        actor* const part = newPart(object);
-        const bool comesLater = !part && takesProps && object.IsKindOf(kAnyProp) && !IsDeformerPart(object);
-        return {ObjectRef<actor>(part), comesLater ? KnownAs(object) : KnownThing()};
-    };
 
-    std::vector<actor*> carried;
+    const auto isLost = [&](const TieEnd& end) { return !end.ComesWithPose() && !end.In(made); };
+    std::vector<actor*> onOld;
     made.scene->ForEachActor([&](actor* object) {
         const auto* view = dynamic_cast<const camera*>(object);
         const bool follows = view && view->target;
         if (object->parent && object->parent->figure == &old && object->figure != &old && !follows)
-            carried.push_back(object);
+            onOld.push_back(object);
 
         actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
         if (!target || (object->figure != &old && target->figure != &old)) return;
-        const TiesOfProps::End pointer = endOf(*object), aim = endOf(*target);
-        if (!pointer.IsKnown() || !aim.IsKnown()) return;
-        if (pointer.object) pointer.object->SetPointAtTarget(aim.object);  // or at nothing, and its dials stay
-        if (!pointer.object || !aim.object) later.aims.push_back({pointer, aim});
+        const TieEnd pointer(*object, old, kept), aim(*target, old, kept);
+        if (isLost(pointer) || isLost(aim)) return;
+        // While its aim is still to come, it keeps its dials.
+        if (actor* const from = pointer.In(made)) from->SetPointAtTarget(aim.In(made));
+        if (pointer.ComesWithPose() || aim.ComesWithPose()) aims.push_back({pointer, aim});
     });
-    for (actor* object : carried) {
-        const TiesOfProps::End part = endOf(*object->parent);
-        if (!part.IsKnown()) continue;
+    for (actor* object : onOld) {
+        const TieEnd carrier(*object->parent, old, kept);
+        if (isLost(carrier)) continue;
         const Vector3 joint = object->parent->origin;
-        if (part.object) {
-            CarryOn(*object, *part.object, joint);
-        } else {
-            later.carried.push_back({ObjectRef<actor>(object), part, joint});
+        if (carrier.ComesWithPose()) {
+            carried.push_back({ObjectRef<actor>(object), carrier, joint});
             object->SetParent(made.scene->rootActor);  // with the dials that it has on the prop
+        } else {
+            CarryOn(*object, *carrier.In(made), joint);
         }
     }
-    return later;
+}
+
+void TiesToScene::TieThingsOfPose(const figure& made) const {
+    for (const auto& [object, carrier, joint] : carried) {
+        actor* const thing = carrier.In(made);
+        if (object && thing) CarryOn(*object, *thing, joint);
+    }
+    for (const auto& [pointer, target] : aims) {
+        actor *const from = pointer.In(made), *const to = target.In(made);
+        if (from && to) from->SetPointAtTarget(to);
+    }
 }
 
 Dressing::Dressing(figure& old) : wearer(WearerOf(&old) == &old ? nullptr : WearerOf(&old)), clothes(WornOver(old)) {}

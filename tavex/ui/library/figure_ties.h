@@ -1,7 +1,6 @@
 // What ties a figure to the rest of the scene, and how another figure takes that over.
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "tavex/base/math_types.h"
@@ -10,56 +9,59 @@
 
 class actor;
 class figure;
+struct KeptGeometry;
 
 // Where a limb hangs on something outside its figure, as a foot does on a pedal. Null for any other.
 actor* HolderOf(const actor& part);
+
+// One end of a tie. What belongs to the old figure is found again in the new one: its parts, the props and magnets that
+// come with the pose, or else the new one's own where they are the same.
+class TieEnd {
+  public:
+    TieEnd(actor& object, const figure& old, const KeptGeometry& kept);
+    actor* In(const figure& made) const;  // null: it has none, or not yet
+    bool ComesWithPose() const { return isBrought; }
+
+  private:
+    bool isBrought = false;
+    ObjectRef<actor> outside;  // stays in the scene
+    KnownThing own;
+};
 
 // Hands and feet that hang on a part or prop of their own figure, or elsewhere although their limb is free. The pose
 // tells them as any others, so that they fit the new limbs, and at the end they hang there again.
 class HungEnds {
   public:
-    explicit HungEnds(figure& old);
-    void HangAgain(figure& made) const;
+    HungEnds(figure& old, const KeptGeometry& kept);
+    void HangAgain(const figure& made) const;
 
   private:
-    struct End {
-        std::string name;
-        ObjectRef<actor> holder;
-        std::string ownHolder;  // of the new figure
+    struct Hung {
+        TieEnd limb, holder;
     };
-    std::vector<End> ends;
+    std::vector<Hung> ends;
 };
 
-// What hung on the props of the old figure, what pointed at them, and what they pointed at. The new one has them when
-// it has taken over the pose.
-class TiesOfProps {
+// The new figure and its limbs hang where those of the old one hung, and it carries what hung on that without being
+// part of it: lights, cameras, figures. It looks at what that looked at, and what pointed there points at it. What is
+// tied to things that come with the pose waits for them.
+class TiesToScene {
   public:
-    void PutOn(const figure& made) const;
+    TiesToScene(const figure& old, figure& made, const KeptGeometry& kept);
+    void TieThingsOfPose(const figure& made) const;
 
   private:
-    friend TiesOfProps HangInPlaceOf(const figure& old, figure& made, bool takesProps);
-    struct End {
-        ObjectRef<actor> object;  // null while the prop is to come
-        KnownThing prop;
-
-        bool IsKnown() const { return object || !prop.name.empty(); }
-        actor* In(const figure& made) const;
-    };
     struct Carried {
         ObjectRef<actor> object;
-        End carrier;
+        TieEnd carrier;
         Vector3 joint;
     };
     struct Aim {
-        End pointer, target;
+        TieEnd pointer, target;
     };
     std::vector<Carried> carried;
     std::vector<Aim> aims;
 };
-
-// The new figure and its limbs hang where those of the old one hung, and it carries what hung on that without being
-// part of it: lights, cameras, figures. It looks at what that looked at, and what pointed there points at it.
-[[nodiscard]] TiesOfProps HangInPlaceOf(const figure& old, figure& made, bool takesProps);
 
 // Who wore the old figure wears the new one, which wears what the old one wore.
 class Dressing {

@@ -14,6 +14,8 @@
 #include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/morph_target.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/props/camera.h"
@@ -732,41 +734,83 @@ TEST_F(Library, AnotherFigureHangsAndCarriesWhereTheOldOneDid) {
 }
 
 TEST_F(Library, WhatIsTiedToHeldThingsStaysSoOnAnotherFigure) {
-    const auto add = [&](int command, const char* name, const char* hand) {
-        actor* const object = document->AddBuiltinProp(command);
+    const auto add = [&](int command, const char* name, actor* carrier) {
+        Do(command);
+        actor* const object = gCurrentActor;
         object->SetDisplayName(name);
-        if (hand) document->ChangeParent(*object, Part(hand), false);
+        if (carrier) document->ChangeParent(*object, carrier, false);
         return object;
     };
+    const auto addMagnet = [&] {
+        document->SelectActor(Part("chest"));
+        Do(cmdCreateMagnet);
+    };
+    const auto ownOfKind = [&](ObjectTypeCode kind) {
+        return Person().actors.Find([&](const actor* object) { return object->typeCode == kind; });
+    };
+    // The second figure in the scene is changed. One of the next has a box and a magnet of its own, with the same
+    // names.
+    actor* const crate = add(cmdCreateBox, "Crate", Part("lHand"));
+    addMagnet();
+    ASSERT_TRUE(Person().WriteFigureFile("Porter.cr2", "People"));
+    for (actor* object : {crate, ownOfKind(kMagnetPropType)}) {
+        document->SelectActor(object);
+        document->DeleteCurrentActor(false);
+    }
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+
     actor *const sun = add(cmdCreateBall, "Sun", nullptr), *const arrow = add(cmdCreateCone, "Arrow", nullptr);
-    add(cmdCreateCane, "Wand", "rHand")->SetPointAtTarget(sun);
-    actor* const tray = add(cmdCreateBox, "Tray", "lHand");
+    add(cmdCreateCane, "Wand", Part("rHand"))->SetPointAtTarget(sun);
+    actor* const tray = add(cmdCreateBox, "Tray", Part("lHand"));
     arrow->SetPointAtTarget(tray);
     Part("lEye")->SetPointAtTarget(tray);
-    Do(cmdCreateSpotLight);
-    actor* const torch = gCurrentActor;
-    document->ChangeParent(*torch, tray, false);
-    const auto dialsOf = [](actor& object) {
+    document->ChangeParent(*Part("rHand"), tray, false);
+    addMagnet();
+    ownOfKind(kMagnetPropType)->SetPointAtTarget(sun);
+    actor* const torch = add(cmdCreateSpotLight, "Torch", tray);
+    actor* const glow = add(cmdCreateSpotLight, "Glow", ownOfKind(kSphereZonePropType));
+    const auto dials = [&] {
         std::vector<float> values;
-        for (int id = kRotateXId; id <= kTranslateZId; ++id)
-            if (CChannel* const dial = object.FindChannelById(id)) values.push_back(dial->GetValue());
+        for (actor* object : {torch, glow, arrow})
+            for (int id = kRotateXId; id <= kTranslateZId; ++id)
+                if (CChannel* const dial = object->FindChannelById(id)) values.push_back(dial->GetValue());
         return values;
     };
-    const std::vector<float> torchDials = dialsOf(*torch), arrowDials = dialsOf(*arrow);
+    const std::vector<float> before = dials();
 
-    host::HostScript("wait\npress \"Hair and other props of the figure\"\nkey return\nwait\nkey return");
-    Apply(LibraryKind::Figure, "People", "Woman");
-    const auto named = [&](const char* name) {
-        return Person().actors.Find([&](const actor* object) { return object->displayName == name; });
-    };
-    const actor *const newWand = named("Wand"), *const newTray = named("Tray");
-    ASSERT_TRUE(newWand && newWand->pointAtChannel && newTray && Part("lEye")->pointAtChannel);
-    EXPECT_EQ(newWand->pointAtChannel->target, sun);
-    EXPECT_EQ(arrow->pointAtChannel->target, newTray);
-    EXPECT_EQ(Part("lEye")->pointAtChannel->target, newTray);
-    EXPECT_EQ(torch->parent, newTray);
-    EXPECT_EQ(dialsOf(*torch), torchDials);
-    EXPECT_EQ(dialsOf(*arrow), arrowDials);
+    for (const char* name : {"Woman", "Porter"}) {
+        for (const char* proportions : {"", "press \"Keep the proportions of the present figure\"\n"}) {
+            host::HostScript(
+                "wait\npress \"Hair and other props of the figure\"\npress \"Deformers\"\n"
+                "key return\nwait\n" +
+                std::string(proportions) + "key return");
+            Apply(LibraryKind::Figure, "People", name);
+            const auto named = [&](const std::string& shown) {
+                return Person().actors.Find(
+                    [&](const actor* object) { return StripNumberSuffix(object->displayName) == shown; });
+            };
+            const auto aimOf = [](const actor* object) {
+                return object && object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
+            };
+            const actor* const newTray = named("Tray");
+            ASSERT_TRUE(newTray) << name;
+            EXPECT_EQ(aimOf(named("Wand")), sun) << name;
+            EXPECT_EQ(aimOf(arrow), newTray) << name;
+            EXPECT_EQ(aimOf(Part("lEye")), newTray) << name;
+            EXPECT_EQ(Part("rHand")->parent, newTray) << name;
+            EXPECT_EQ(torch->parent, newTray) << name;
+            const auto* const magnet = static_cast<const CDeformerProp*>(Person().actors.Find(
+                [&](const actor* object) { return object->typeCode == kMagnetPropType && aimOf(object) == sun; }));
+            ASSERT_TRUE(magnet) << name;
+            EXPECT_TRUE(glow->parent == magnet->zones[0].Get()) << name;
+            EXPECT_EQ(dials(), before) << name;
+        }
+    }
+
+    host::HostScript("wait\nkey return\nwait\nkey return");  // without the tray, and a crate is none
+    Apply(LibraryKind::Figure, "People", "Porter");
+    EXPECT_EQ(torch->parent, document->rootActor);
+    EXPECT_EQ(Part("rHand")->parent, Part("rForeArm"));
 }
 
 TEST_F(Library, AnotherFigureIsAsLargeInAGroupAsTheOldOne) {
