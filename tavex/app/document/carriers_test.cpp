@@ -324,6 +324,69 @@ TEST_F(Carriers, HeldLimbsTakeOnlyTheKeysOfAMotion) {
     EXPECT_LE(bend->track->KeyCount(), 3) << "as many as the hand has that hangs elsewhere";
 }
 
+TEST_F(Carriers, HandsOfTheLibraryComeBackAsTheyLookOnTheirForearm) {
+    const struct Hold {
+        const char* name;
+        bool isOn;
+        const Carrier* carrier = nullptr;
+    } kFree = {"free", false}, kOthers[] = {{"held", true},
+                                            {"free on a board", false, &kCarriers[3]},
+                                            {"held on a board", true, &kCarriers[3]},
+                                            {"free on a child", false, &kCarriers[5]}};
+    const auto hold = [&](actor& hand, const Hold& how) {
+        if (how.isOn) Switch(hand.goalOfChain);
+        if (how.carrier) document->ChangeParent(hand, Make(*how.carrier), false);
+    };
+    const auto standAnew = [&] {
+        TearDown();
+        SetUp();
+        ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+    };
+    const auto expectSame = [&](const Hold& kept, const Hold& now, const char* name, HandSide side) {
+        standAnew();
+        hold(*person->PartNamed("lHand"), kept);
+        ASSERT_TRUE(person->WriteHandFile("Kept", "Basic Hands", true));
+        standAnew();
+        const std::vector<Vector3> wanted = Skin();
+        actor& hand = *person->PartNamed(name);
+        for (const int channel : {kRotateXId, kRotateYId, kRotateZId}) SetValue(name, channel, 30);
+        hold(hand, now);
+        const actor* const holder = hand.parent;
+        ApplyLibraryEntry(*document, {LibraryKind::Hand, "Basic Hands", "Kept"}, side);
+        EXPECT_LT(Farthest(Skin(), wanted), kMillimetre) << "kept " << kept.name << ", now " << now.name;
+        EXPECT_TRUE(hand.parent == holder && hand.goalOfChain->IsOn() == now.isOn) << now.name;
+    };
+    for (const Hold& other : kOthers) {
+        expectSame(kFree, other, "lHand", HandSide::Left);
+        expectSame(other, kFree, "rHand", HandSide::Right);
+    }
+}
+
+TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
+    for (const bool isOn : {false, true}) {
+        TearDown();
+        SetUp();
+        SetValue("lForeArm", kRotateYId, -40);
+        SetValue("lHand", kRotateZId, 25);
+        actor* const hand = person->PartNamed("lHand");
+        if (isOn)
+            for (const char* side : {"lHand", "rHand"}) Switch(person->PartNamed(side)->goalOfChain);
+        const auto changed = [&] {
+            std::vector<std::vector<Vector3>> all;
+            for (const int32_t command : {cmdLeftToRight, cmdRightArmToLeft, cmdSwapArms})
+                all.push_back(After([&] { Do(command); }));
+            return all;
+        };
+        const auto wanted = changed();
+        for (actor* const holder : {Make(kCarriers[3]), person->root.Get()}) {
+            document->ChangeParent(*hand, holder, false);
+            const auto hung = changed();
+            for (size_t i = 0; i < wanted.size(); ++i)
+                EXPECT_LT(Farthest(hung[i], wanted[i]), kMillimetre) << holder->internalName << isOn << i;
+        }
+    }
+}
+
 TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
     for (const bool isOn : {false, true}) {
         for (const char* const name : {"rThigh", "BODY", "Box_1"}) {

@@ -176,12 +176,15 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
         for (const int frame : frames) channel->track->SetKey(frame, before.ValueAt(float(frame)));
     }
 
+    // They go on from the key before, or it would spin between the two. A hand that returns to its arm is not turned
+    // over there, whatever its angles were elsewhere.
     Vector3 angles;
+    const bool returnsToLimb = isResized && IsChainGoal() && newParent == nonInkyParent;
     for (const int frame : frames) {
         turnAxes(axesBefore);  // in which this key was set
         controller->SetCurrentFrame(float(frame), false, false);
-        if (scene) scene->UpdateAndSolve();      // a hand may not reach where its keys want it
-        if (frame > 0) rotationAngles = angles;  // they go on from the key before, or it would spin between the two
+        if (scene) scene->UpdateAndSolve();  // a hand may not reach where its keys want it
+        if (frame > 0 || returnsToLimb) rotationAngles = angles;
         reexpress();
         angles = rotationAngles;
     }
