@@ -9,6 +9,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/value_operations.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
@@ -213,13 +214,27 @@ void CUniverse::UpdateAndSolve() {
     SolveChains();
 }
 
-// Limbs follow their goals and pointers their targets, and each may carry the other.
+// Clothes are marked with their wearer, and mostly stand behind him.
+static void LetClothesFollow(const figure& wearer, bool isSolvedAgain) {
+    const PointerListOf<figure>& figures = wearer.scene->figures;
+    for (figure* worn : WornOver(wearer))
+        worn->chainsDirty |= isSolvedAgain || figures.IndexOf(worn) < figures.IndexOf(&wearer);
+}
+
+// Limbs follow their goals, clothes their wearers and pointers their targets, and each may carry the other: who is
+// moved after his turn gets another one. Two that hold each other come closer each time.
 void CUniverse::SolveChains() {
+    constexpr int kMostRounds = 8;
     const auto isDirty = [](const figure* object) { return object->chainsDirty; };
-    if (std::none_of(figures.begin(), figures.end(), isDirty)) return;
-    for (figure* object : figures) object->SolveChains();
-    AimPointers();
-    for (figure* object : figures) object->SolveChains();
+    for (int round = 1; std::any_of(figures.begin(), figures.end(), isDirty); ++round) {
+        for (figure* object : figures) {
+            if (!object->chainsDirty) continue;
+            object->SolveChains();
+            LetClothesFollow(*object, round > 1);
+        }
+        if (round == kMostRounds) return;
+        AimPointers();
+    }
 }
 
 void CUniverse::InvalidateAllForDisplay() {
