@@ -395,6 +395,37 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
     }
 }
 
+// These have no sizes that could make up for those of a carrier.
+TEST_F(Carriers, WhatHangsOnALightOrCameraStaysAsItIs) {
+    for (const Carrier& carrier : kCarriers) {
+        for (const bool isLight : {true, false}) {
+            TearDown();
+            SetUp();
+            actor* const holder = Make(carrier);
+            actor* const lamp = isLight ? static_cast<actor*>(document->lights.GetFirst()) : document->mainCamera.Get();
+            actor* const shade = document->AddBuiltinProp(cmdCreateBox);
+            shade->SetForGood(kRotateYId, 25);
+            shade->SetForGood(kTranslateXId, -0.2f);
+            for (actor* object : {shade, person->root.Get()}) document->ChangeParent(*object, lamp, false);
+            const auto corners = [&] {
+                std::vector<Vector3> places = Skin();
+                for (const Vector3& corner : {Vector3{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
+                    places.push_back(MatrixTransformPoint(corner, shade->displayMatrix));
+                return places;
+            };
+            const std::vector<Vector3> before = corners();
+            const auto expectSame = [&](const char* step) {
+                EXPECT_LT(Farthest(corners(), before), kMillimetre)
+                    << (isLight ? "light on a " : "camera on a ") << carrier.name << ", " << step;
+            };
+            document->ChangeParent(*lamp, holder, false);
+            expectSame("hung there");
+            document->ChangeParent(*lamp, document->rootActor, false);
+            expectSame("taken off");
+        }
+    }
+}
+
 // Whether they are dressed before or after.
 TEST_F(Carriers, ClothesFitWhoHangsThere) {
     for (const Carrier& carrier : kCarriers) {
