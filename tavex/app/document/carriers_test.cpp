@@ -426,6 +426,27 @@ TEST_F(Carriers, WhatHangsOnALightOrCameraStaysAsItIs) {
     }
 }
 
+TEST_F(Carriers, LimitsOfWristsAndAnklesCountFromTheirLimb) {
+    for (const bool isLimitedFirst : {true, false}) {
+        TearDown();
+        SetUp();
+        const Restoring limits(gUseLimits, false);
+        actor* const holder = Make(kCarriers[3]);
+        actor* const ends[] = {person->PartNamed("lHand"), person->PartNamed("rFoot")};
+        for (const actor* end : ends)
+            if (end->goalOfChain->IsOn()) Switch(end->goalOfChain);
+        if (isLimitedFirst) Do(cmdUseLimits);
+        const std::vector<Vector3> before = Skin();
+        for (actor* end : ends) document->ChangeParent(*end, holder, false);
+        if (!isLimitedFirst) Do(cmdUseLimits);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "limited " << (isLimitedFirst ? "before" : "after");
+        for (actor* end : ends) document->ChangeParent(*end, end->nonInkyParent, false);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "taken off";
+        ends[0]->FindChannelById(kRotateZId)->SetValue(170);
+        EXPECT_LT(ends[0]->FindChannelById(kRotateZId)->GetValue(), 170);
+    }
+}
+
 // Whether they are dressed before or after.
 TEST_F(Carriers, ClothesFitWhoHangsThere) {
     for (const Carrier& carrier : kCarriers) {

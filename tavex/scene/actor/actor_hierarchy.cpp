@@ -11,6 +11,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/carried_sizes.h"
+#include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -122,6 +123,7 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
     }
     const bool isHungAnew = change.keepsPlace && typeCode == kPropType && parent != newParent;
     Link(*this, newParent);
+    if (change.keepsPlace && IsChainGoal() && gUseLimits) ActorClampKeys(this);
     if (change.keepsPlace && scene) scene->UpdateAll();
     if (isHungAnew) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
     if (isLimb) ActorKeepSizeOfHeld(this, sizeOfOldHolder);
