@@ -103,7 +103,8 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
 
     const bool isLimb = change.keepsPlace && typeCode == kBodyPartType;
     const Vector3 sizeOfOldHolder = isLimb ? SizeOfHolder(*this) : Vector3{1, 1, 1};
-    const bool isRigidThere = IsRigidOn(newParent);
+    const bool isMoved = change.keepsPlace && newParent != parent;
+    const bool isRigidThere = IsRigidOn(newParent) || (isMoved && TurnsAcrossStretch(*this, newParent));
     // In scenes of older versions a board stretches what the foot on it holds, whose dials make up for that. Lights and
     // cameras have no dials to make up for the size of a carrier: what hangs on them does.
     std::vector<Held> held;
@@ -115,7 +116,7 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
         Link(*object, scene->rootActor);
     }
     if (change.keepsPlace) KeepWorldUnder(newParent, isRigidThere);
-    if (isLimb) isRigid = isRigidThere;
+    if (isLimb || (isMoved && typeCode == kPropType)) isRigid = isRigidThere;
     if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
     if (auto* view = change.keepsPlace ? dynamic_cast<camera*>(this) : nullptr) {
         view->target = PartToFollow(*view, newParent);
