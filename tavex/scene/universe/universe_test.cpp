@@ -69,18 +69,13 @@ TEST_F(SceneTest, ClothesFollowWhoIsMovedBySomebodyElsesHand) {
         const actor* const found = owner.PartNamed(part);
         return MatrixTransformPoint(found->endPoint, found->displayMatrix);
     };
-    const struct {
-        actor* holder;
-        CChannel* moved;
-        float value;
-    } cases[] = {{hers, hers->FindChannelById(kTranslateXId), -1},  // farther than her arm is long
-                 {jacket->PartNamed("chest"), man->root->FindChannelById(kRotateYId), 40}};
-    for (const auto& [holder, moved, value] : cases) {
-        his->SetParent(holder, {.keepsPlace = true});
+    const auto expectHeld = [&](actor* hand, actor* holder, CChannel* moved, float value) {
+        SCOPED_TRACE(hand->internalName + " on " + holder->internalName);
+        hand->SetParent(holder, {.keepsPlace = true});
         scene.UpdateAndSolve();
         Matrix4 toHolder;
         MatrixInvert(holder->displayMatrix, toHolder);
-        const Vector3 held = MatrixTransformPoint(Place(his), toHolder);
+        const Vector3 place = MatrixTransformPoint(Place(hand), toHolder);
         moved->SetValue(value);
         std::vector<figure*> order = {man, jacket, coat, woman};
         std::ranges::sort(order);
@@ -90,13 +85,19 @@ TEST_F(SceneTest, ClothesFollowWhoIsMovedBySomebodyElsesHand) {
                 scene.figures.Append(object);
             }
             scene.UpdateAndSolve();
-            SCOPED_TRACE(holder->internalName);
+            EXPECT_LT(Length(Place(hand) - MatrixTransformPoint(place, holder->displayMatrix)), 0.004f);
             EXPECT_LT(Length(Place(his) - endOf(*man, "lForeArm")), 0.004f);
-            EXPECT_LT(Length(Place(his) - MatrixTransformPoint(held, holder->displayMatrix)), 0.004f);
+            EXPECT_LT(Length(Place(hers) - endOf(*woman, "rForeArm")), 0.004f);
             for (const figure* worn : {jacket, coat})
                 EXPECT_LT(Length(endOf(*worn, "lForeArm") - endOf(*man, "lForeArm")), 0.001f);
         } while (std::ranges::next_permutation(order).found);
-    }
+    };
+    expectHeld(his, hers, hers->FindChannelById(kTranslateXId), -1);  // farther than her arm is long
+    expectHeld(his, jacket->PartNamed("chest"), man->root->FindChannelById(kRotateYId), 40);
+    woman->root->FindChannelById(kTranslateXId)->SetValue(0.6f);
+    hers->FindChannelById(kTranslateXId)->SetValue(0.1f);
+    scene.UpdateAndSolve();
+    expectHeld(hers, his, man->root->FindChannelById(kRotateYId), 30);
 }
 
 TEST_F(SceneTest, AChangeReachesWhatDependsOnItOnce) {
