@@ -529,6 +529,66 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
     }
 }
 
+// These have no sizes that could make up for those of a carrier.
+TEST_F(Carriers, WhatHangsOnALightOrCameraStaysAsItIs) {
+    for (const Carrier& carrier : kCarriers) {
+        for (const bool isLight : {true, false}) {
+            TearDown();
+            SetUp();
+            actor* const holder = Make(carrier);
+            actor* const lamp = isLight ? static_cast<actor*>(document->lights.GetFirst()) : document->mainCamera.Get();
+            actor* const shade = document->AddBuiltinProp(cmdCreateBox);
+            shade->SetForGood(kRotateYId, 25);
+            shade->SetForGood(kTranslateXId, -0.2f);
+            for (actor* object : {shade, person->root.Get()}) document->ChangeParent(*object, lamp, false);
+            const auto corners = [&] {
+                std::vector<Vector3> places = Skin();
+                for (const Vector3& corner : {Vector3{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
+                    places.push_back(MatrixTransformPoint(corner, shade->displayMatrix));
+                return places;
+            };
+            const std::vector<Vector3> before = corners();
+            const auto expectSame = [&](const char* step) {
+                EXPECT_LT(Farthest(corners(), before), kMillimetre)
+                    << (isLight ? "light on a " : "camera on a ") << carrier.name << ", " << step;
+            };
+            document->ChangeParent(*lamp, holder, false);
+            expectSame("hung there");
+            Do(cmdUndo);
+            expectSame("undone");
+            Do(cmdUndo);
+            expectSame("done again");
+            document->ChangeParent(*lamp, document->rootActor, false);
+            expectSame("taken off");
+            document->ChangeParent(*lamp, holder, false);
+            const std::vector<Vector3> skin = Skin();
+            SaveAndOpen();
+            EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "opened on a " << carrier.name;
+        }
+    }
+}
+
+TEST_F(Carriers, LimitsOfWristsAndAnklesCountFromTheirLimb) {
+    for (const bool isLimitedFirst : {true, false}) {
+        TearDown();
+        SetUp();
+        const Restoring limits(gUseLimits, false);
+        actor* const holder = Make(kCarriers[3]);
+        actor* const ends[] = {person->PartNamed("lHand"), person->PartNamed("rFoot")};
+        for (const actor* end : ends)
+            if (end->goalOfChain->IsOn()) Switch(end->goalOfChain);
+        if (isLimitedFirst) Do(cmdUseLimits);
+        const std::vector<Vector3> before = Skin();
+        for (actor* end : ends) document->ChangeParent(*end, holder, false);
+        if (!isLimitedFirst) Do(cmdUseLimits);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "limited " << (isLimitedFirst ? "before" : "after");
+        for (actor* end : ends) document->ChangeParent(*end, end->nonInkyParent, false);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "taken off";
+        ends[0]->FindChannelById(kRotateZId)->SetValue(170);
+        EXPECT_LT(ends[0]->FindChannelById(kRotateZId)->GetValue(), 170);
+    }
+}
+
 // Whether they are dressed before or after.
 TEST_F(Carriers, ClothesFitWhoHangsThere) {
     for (const Carrier& carrier : kCarriers) {
