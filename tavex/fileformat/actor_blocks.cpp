@@ -69,6 +69,10 @@ actor* FindOutsider(const CUniverse& scene, const KnownThing& wanted) {
     return FindThing(scene.actors, wanted);
 }
 
+bool IsCarrier(const SceneReader& in, const actor& object, std::string_view name) {
+    return object.internalName == name && (!in.carrier || IsSameThing(object, *in.carrier));
+}
+
 actor* LookupReadActor(const SceneReader& in, std::string_view name) {
     for (const auto& named : in.actors) {
         const auto found = named.find(std::string(name));
@@ -144,7 +148,7 @@ actor* FindLightOfScene(SceneReader& in, std::string_view name) {
         const actor* const parent = lamp->parent;
         if (!parent || isRead(lamp)) return false;
         if (hasOwnName && StripNumberSuffix(lamp->displayName) == shown && !parent->IsKindOf(kAnyProp)) return true;
-        return (parent == holder || (!in.carrier && parent->internalName == carrier)) &&
+        return (parent == holder || IsCarrier(in, *parent, carrier)) &&
                StripNumberSuffix(lamp->internalName) == StripNumberSuffix(std::string(name));
     };
     return fits(named) ? named : in.scene->lights.Find(fits);

@@ -221,7 +221,11 @@ TEST_F(Entries, CamerasHangAgainWhereTheyHung) {
         return box;
     };
     actor* const tray = hangOnBox("Tray", 0.1f);
+    document->ChangeParent(*tray, Part("rHand"), false);
     ASSERT_TRUE(WriteCameraFile(*document, entry.Path()));
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    Apply(entry);
+    EXPECT_EQ(eye.parent, tray) << "which somebody else holds";
     Delete(tray);
     hangOnBox("House", 4);
     Apply(entry);
