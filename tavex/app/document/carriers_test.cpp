@@ -839,6 +839,28 @@ TEST_F(Carriers, APropThatTurnsAcrossAFlatOneKeepsItsShape) {
     EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken back";
 }
 
+// Between its keys, too: there the same angles lead another way.
+TEST_F(Carriers, WhatTurnsStaysAsItIsSeenWhenItIsHungOnWhatLeans) {
+    document->animController->SetFrameCount(21, false, false);
+    person->PartNamed("lForeArm")->SetForGood(kRotateYId, -40);
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    box->FindChannelById(kRotateXId)->SetValueAtFrame(80, 20);
+    box->FindChannelById(kRotateZId)->SetValueAtFrame(50, 20);
+    const auto placeAt = [&](int frame) {
+        document->animController->SetCurrentFrame(float(frame), false, false);
+        document->UpdateAndSolve();
+        return box->GetWorldMatrix();
+    };
+    constexpr int kFrames[] = {0, 20, 10};
+    std::vector<Matrix4> before;
+    for (const int frame : kFrames) before.push_back(placeAt(frame));
+    document->ChangeParent(*box, person->PartNamed("lHand"), false);
+    for (size_t i = 0; i < std::size(kFrames); ++i) {
+        const Matrix4 now = placeAt(kFrames[i]);
+        for (int k = 0; k < 16; ++k) EXPECT_NEAR(now[k], before[i][k], 1e-3f) << kFrames[i];
+    }
+}
+
 TEST_F(Carriers, WhatBendsWithItsCarrierIsRestoredWhereItStands) {
     person->PartNamed("lForeArm")->SetForGood(kRotateYId, -40);
     actor* const sleeve = document->AddBuiltinProp(cmdCreateBox);
