@@ -89,11 +89,15 @@ HungEnds::HungEnds(figure& old, const KeptGeometry& kept) {
     for (const auto& chain : old.chains) {
         actor* const end = chain->Goal();
         if (!end || !end->nonInkyParent) continue;
-        actor *const holder = end->parent, *const usual = chain->IsOn() ? old.root : end->nonInkyParent;
-        const auto fitsLimb = [&] {
-            return !chain->IsOn() && StaysAtLimb(*end, 0, old.scene->animController->LastFrame());
-        };
-        if (holder == usual || !(holder->figure == &old || fitsLimb())) continue;
+        actor *const holder = end->parent, *usual = old.root;
+        const bool isOwn = holder->figure == &old;
+        if (!chain->IsOn()) {
+            usual = end->nonInkyParent;
+            const bool isAway = holder != usual && !StaysAtLimb(*end, 0, old.scene->animController->LastFrame());
+            if (isAway) usual = old.scene->rootActor;  // no dials hold it there on its limb
+        }
+        const bool keepsDials = !isOwn && (chain->IsOn() || usual == old.scene->rootActor);
+        if (holder == usual || keepsDials) continue;
         ends.push_back({TieEnd(*end, old, kept), TieEnd(*holder, old, kept)});
         end->SetParent(usual, {.keepsPlace = true});
     }
