@@ -214,10 +214,6 @@ void AddLibraryFigure(TUIDoc& document, const LibraryEntry& entry) {
 
 namespace {
 
-bool IsFigureHead(const actor* object) {
-    return object->HasBaseName("head");
-}
-
 class PosedFilter : public CActorFilter {
   public:
     using CActorFilter::CActorFilter;
@@ -226,15 +222,7 @@ class PosedFilter : public CActorFilter {
     }
 };
 
-class HeadFilter : public CActorFilter {
-  public:
-    using CActorFilter::CActorFilter;
-    bool AcceptsActor(const actor* object) const override {
-        return IsFigureHead(object) && CActorFilter::AcceptsActor(object);
-    }
-};
-
-// The user may choose the objects of some kinds. Poses and faces begin with all of them, the others with none.
+// The user may choose the objects of some kinds. Poses begin with all of them, the others with none.
 struct ObjectChoice {
     std::unique_ptr<CActorFilter> filter;
     bool allAtFirst = false;
@@ -247,7 +235,6 @@ ObjectChoice ChoiceFor(LibraryKind kind) {
         case LibraryKind::Light:
         case LibraryKind::Camera:
             return {std::make_unique<CActorFilter>(kAll | kAcceptCameras | kAcceptLights | kAcceptProps), false};
-        case LibraryKind::Face: return {std::make_unique<HeadFilter>(kAll), true};
         case LibraryKind::Prop: return {std::make_unique<CActorFilter>(kAll | 0xF), false};
         default: return {};
     }
@@ -262,7 +249,7 @@ bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool mark
         case LibraryKind::Light: return WriteLightFile(document, entry.Path(), "", markedOnly);
         case LibraryKind::Camera: return WriteCameraFile(document, entry.Path(), "", false, markedOnly);
         case LibraryKind::Hand: return person->WriteHandFile(name, library, side == HandSide::Left);
-        case LibraryKind::Face: return person->WriteFaceFile(name, library, person->PartNamed("head"), markedOnly);
+        case LibraryKind::Face: return person->WriteFaceFile(name, library, person->PartNamed("head"), false);
         case LibraryKind::Hair: return WriteLibrarySnippet(document, entry, false);
         case LibraryKind::Prop: return WriteLibrarySnippet(document, entry, markedOnly);
     }
