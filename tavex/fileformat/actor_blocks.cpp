@@ -127,15 +127,17 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
     return lamp;
 }
 
-// A set takes the place of the scene's lights, but not of a spot that hangs elsewhere, as a torch or a lamp of the same
-// name does. One that the user has given a name is known by that, unless it belongs to a prop. Older sets tell neither.
+// A set takes the place of the scene's lights. The standard ones have names of their own. The others are only counted,
+// in each scene otherwise: they have to hang on the same thing, and to have the same number or be called the same by
+// the user. Whoever has a name from him may have been hung elsewhere since, as a torch, but not what belongs to a prop.
+// Older sets don't tell where theirs hung.
 actor* FindLightOfScene(SceneReader& in, std::string_view name) {
     actor* const named = in.scene->FindActor(name);
     std::string carrier, shown;
     in.ReadAhead("parent", [&] { carrier = in.ReadValueLine(); });
     in.ReadAhead("name", [&] { shown = StripNumberSuffix(in.ReadShownName()); });
-    const auto* spot = dynamic_cast<const light*>(named);
-    if (!spot || spot->lightType == kInfiniteLight || carrier.empty()) return named;
+    const std::string stem = StripNumberSuffix(std::string(name));
+    if (stem == name || carrier.empty()) return named;
 
     const actor* holder = in.carrier ? FindOutsider(*in.scene, *in.carrier) : CarrierInScene(*in.scene, carrier);
     if (!holder) holder = in.scene->rootActor;
@@ -144,14 +146,14 @@ actor* FindLightOfScene(SceneReader& in, std::string_view name) {
         return std::ranges::any_of(in.actors[KindIndex("light")],
                                    [&](const auto& each) { return each.second.object == lamp; });
     };
-    const auto fits = [&](const actor* lamp) {
+    const auto isIt = [&](const actor* lamp) {
         const actor* const parent = lamp->parent;
-        if (!parent || isRead(lamp)) return false;
-        if (hasOwnName && StripNumberSuffix(lamp->displayName) == shown && !parent->IsKindOf(kAnyProp)) return true;
-        return (parent == holder || IsCarrier(in, *parent, carrier)) &&
-               StripNumberSuffix(lamp->internalName) == StripNumberSuffix(std::string(name));
+        if (!parent || isRead(lamp) || StripNumberSuffix(lamp->internalName) != stem) return false;
+        const bool isCalledSo = StripNumberSuffix(lamp->displayName) == shown;
+        if (parent == holder || IsCarrier(in, *parent, carrier)) return lamp == named || isCalledSo;
+        return isCalledSo && hasOwnName && !parent->IsKindOf(kAnyProp);
     };
-    return fits(named) ? named : in.scene->lights.Find(fits);
+    return named && named->IsKindOf(kLightType) && isIt(named) ? named : in.scene->lights.Find(isIt);
 }
 
 // A pose ends where its figure ends, and a hand does without what it holds.

@@ -78,6 +78,34 @@ void GiveScale(actor& object, float value) {
 
 }  // namespace
 
+bool TurnsAcrossStretch(actor& object, const actor* carrier) {
+    CAnimController* const controller = gCurrentAnimController;
+    if (object.typeCode != kPropType || !carrier || !carrier->IsKindOf(kAnyProp) || !controller || object.IsStatic() ||
+        !IsStretched(carrier->worldMatrix))
+        return false;
+    std::set<int> frames;
+    ActorKeyFrames(&object, frames);
+    if (frames.size() < 2) return false;
+
+    std::vector<Matrix4> places;  // at the keys and halfway between them
+    const float frameBefore = controller->CurrentFrame();
+    const auto goTo = [&](float frame) {
+        controller->SetCurrentFrame(frame, false, false);
+        object.UpdateTransforms();
+    };
+    for (auto frame = frames.rbegin(); frame != frames.rend(); ++frame) {
+        if (!places.empty()) goTo(float(*std::prev(frame) + *frame) / 2), places.push_back(object.displayMatrix);
+        goTo(float(*frame)), places.push_back(object.displayMatrix);
+    }
+    const Vector3 axesBefore = object.orientation, axes = OrientationUnder(carrier->worldMatrix, object);
+    object.SetOrientation(axes.x, axes.y, axes.z, true);
+    const DialAxes there = {object.orientationMatrix, object.inverseOrientationMatrix};
+    object.SetOrientation(axesBefore.x, axesBefore.y, axesBefore.z, true);
+    goTo(frameBefore);
+    return !std::ranges::all_of(places,
+                                [&](const Matrix4& place) { return AreHeld(carrier->worldMatrix, place, there); });
+}
+
 bool actor::ForEachChannel32() {
     if (keySummary && gCurrentAnimController) keySummary->TrimToFrameCount(gCurrentAnimController->FrameCount());
     Invalidate();

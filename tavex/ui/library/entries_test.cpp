@@ -97,7 +97,7 @@ TEST_F(Entries, APropComesWithItsOwnLight) {
     }
 }
 
-TEST_F(Entries, OfAWholeScenePropsAreKept) {
+TEST_F(Entries, OfAWholeScenePropsAndSpotLightsAreKept) {
     const LibraryEntry entry{LibraryKind::Prop, "Basic Props", "All"};
     actor *const cup = Add("Basic Props", "Cup"), *const lamp = Add("Furniture", "Lamp");
     document->ChangeParent(*cup, Part("rHand"), false);
@@ -111,7 +111,7 @@ TEST_F(Entries, OfAWholeScenePropsAreKept) {
     document->ForEachActor([&](const actor* object) {
         if (!before.contains(object)) added.insert(std::string(StripNumberSuffix(object->displayName)));
     });
-    EXPECT_EQ(added, (std::multiset<std::string>{"Cup", "Lamp", "Light", "Shadow Camera"}));
+    EXPECT_EQ(added, (std::multiset<std::string>{"Cup", "Lamp", "Light", "Light", "Shadow Camera", "Shadow Camera"}));
 
     document->MarkAllActors(false);
     Part("chest")->SetMarked(true);
@@ -151,6 +151,11 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
     const std::pair<const char*, Steps> kScenes[] = {
         {"that it was made in", [&] { lamp->SetForGood(kTranslateXId, 0.7f), document->UpdateActor(lamp); }},
         {"without them", [&] { deleteNamed("Torch"), deleteNamed("Bulb"); }},
+        {"where they are counted otherwise",
+         [&] {
+             deleteNamed("Torch"), deleteNamed("Bulb");
+             AddSpot(nullptr, "Gone"), AddSpot(Part("rHand"), "Torch"), deleteNamed("Gone");
+         }},
         {"with another light of that name", [&] { deleteNamed("Torch"), AddSpot(nullptr, "Spare"); }},
         {"with somebody else",
          [&] {
@@ -174,6 +179,7 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
         const actor* const held = document->FindActorByDisplayName("Torch");
         const actor* const hung = document->FindActorByDisplayName("Bulb");
         ASSERT_TRUE(held && hung) << what;
+        EXPECT_FALSE(document->FindActorByDisplayName("Torch 2")) << what;
         EXPECT_EQ(held->parent, Part("rHand")) << what;
         EXPECT_LT(Length(Place(*held, Part("rHand")) - inHand), 1e-3f) << what;
         const bool isOnLamp = hung->parent != document->rootActor;
