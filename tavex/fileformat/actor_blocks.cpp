@@ -61,6 +61,14 @@ std::string_view KeywordOf(const actor& object) {
 
 // ---- Finding and making the object ----
 
+// A part or thing of who is chosen, or what belongs to nobody.
+actor* FindOutsider(const CUniverse& scene, const KnownThing& wanted) {
+    if (wanted.kind == kBodyPartType) return CarrierInScene(scene, wanted.name);
+    for (const figure* person : ForWhom(scene, Whom::Both).figures)
+        if (actor* found = FindThing(person->actors, wanted)) return found;
+    return FindThing(scene.actors, wanted);
+}
+
 actor* LookupReadActor(const SceneReader& in, std::string_view name) {
     for (const auto& named : in.actors) {
         const auto found = named.find(std::string(name));
@@ -120,31 +128,33 @@ actor* NewViewOfEntry(SceneReader& in, const ActorKind& kind, std::string_view n
     return lamp;
 }
 
-// A set takes the place of the scene's lights, but not of a spot that hangs elsewhere, as a torch or a lamp of the same
-// name does. One that the user has given a name is known by that, unless it belongs to a prop. Older sets tell neither.
+// A set takes the place of the scene's lights. The standard ones have names of their own. The others are only counted,
+// in each scene otherwise: they have to hang on the same thing, and to have the same number or be called the same by
+// the user. Whoever has a name from him may have been hung elsewhere since, as a torch, but not what belongs to a prop.
+// Older sets don't tell where theirs hung.
 actor* FindLightOfScene(SceneReader& in, std::string_view name) {
     actor* const named = in.scene->FindActor(name);
     std::string carrier, shown;
     in.ReadAhead("parent", [&] { carrier = in.ReadValueLine(); });
     in.ReadAhead("name", [&] { shown = StripNumberSuffix(in.ReadShownName()); });
-    const auto* spot = dynamic_cast<const light*>(named);
-    if (!spot || spot->lightType == kInfiniteLight || carrier.empty()) return named;
+    const std::string stem = StripNumberSuffix(std::string(name));
+    if (stem == name || carrier.empty()) return named;
 
-    const actor* holder = CarrierInScene(*in.scene, carrier);
+    const actor* holder = in.carrier ? FindOutsider(*in.scene, *in.carrier) : CarrierInScene(*in.scene, carrier);
     if (!holder) holder = in.scene->rootActor;
     const bool hasOwnName = shown != StripNumberSuffix(DisplayPartName("LIGHT1"));
     const auto isRead = [&](const actor* lamp) {
         return std::ranges::any_of(in.actors[KindIndex("light")],
                                    [&](const auto& each) { return each.second.object == lamp; });
     };
-    const auto fits = [&](const actor* lamp) {
+    const auto isIt = [&](const actor* lamp) {
         const actor* const parent = lamp->parent;
-        if (!parent || isRead(lamp)) return false;
-        if (hasOwnName && StripNumberSuffix(lamp->displayName) == shown && !parent->IsKindOf(kAnyProp)) return true;
-        return (parent->internalName == carrier || parent == holder) &&
-               StripNumberSuffix(lamp->internalName) == StripNumberSuffix(std::string(name));
+        if (!parent || isRead(lamp) || StripNumberSuffix(lamp->internalName) != stem) return false;
+        const bool isCalledSo = StripNumberSuffix(lamp->displayName) == shown;
+        if (parent == holder || (!in.carrier && parent->internalName == carrier)) return lamp == named || isCalledSo;
+        return isCalledSo && hasOwnName && !parent->IsKindOf(kAnyProp);
     };
-    return fits(named) ? named : in.scene->lights.Find(fits);
+    return named && named->IsKindOf(kLightType) && isIt(named) ? named : in.scene->lights.Find(isIt);
 }
 
 // A pose ends where its figure ends, and a hand does without what it holds.
@@ -157,7 +167,8 @@ actor* FindForPose(SceneReader& in, ObjectTypeCode kind, std::string_view name) 
         Vector3 joint;
         if (in.Read(joint)) wanted.parent = in.ReadValueLine();
     });
-    return person->actors.Find([&](const actor* part) { return IsSameThing(*part, wanted) && IsPosed(*part); });
+    actor* const found = FindThing(person->actors, wanted);
+    return found && IsPosed(*found) ? found : nullptr;
 }
 
 // Null when the mode leaves the object out.
@@ -281,41 +292,35 @@ bool StaysAsItIs(const SceneReader& in, const actor& object) {
 
 void ReadParent(SceneReader& in, actor& object) {
     actor* parent = ReadActorName(in);
-    if (parent && parent != object.parent) object.SetParent(parent);
+    // What comes on something that somebody holds is his, too.
+    const bool joinsFigure = SceneIO(kAddedIO) && parent && parent->figure;
+    if (parent && parent != object.parent) object.SetParent(parent, {.joinsFigure = joinsFigure});
 }
 
-// Stands before the name of what carried the prop. Entries of older versions lack it, and other dials, too. It is a
-// block because those versions would take the words of a name for keywords.
-void ReadCarriedBy(SceneReader& in, actor& object) {
+// What the file names and doesn't hold. Entries of older versions tell its name alone. It is a block because those
+// versions would take the words of a name for keywords.
+KnownThing ReadOutsider(SceneReader& in) {
     constexpr auto kKeywords = KeywordTable<KnownThing>({
         {"kind",
-         [](SceneReader& in, KnownThing& carrier) {
+         [](SceneReader& in, KnownThing& thing) {
              const auto kind = std::ranges::find(kKinds, in.Word(), &ActorKind::keyword);
-             if (kind != std::end(kKinds)) carrier.kind = kind->type;
+             if (kind != std::end(kKinds)) thing.kind = kind->type;
          }},
-        {"name", [](SceneReader& in, KnownThing& carrier) { carrier.shownName = in.ReadShownName(); }},
+        {"name", [](SceneReader& in, KnownThing& thing) { thing.shownName = in.ReadShownName(); }},
+        {"internalName", [](SceneReader& in, KnownThing& thing) { thing.name = in.ReadValueLine(); }},
     });
-    ReadBlock(in, in.carriers[&object], kKeywords);
-}
-
-// A part or thing of who is chosen, or what belongs to nobody.
-actor* FindCarrier(const CUniverse& scene, KnownThing wanted, std::string_view name) {
-    if (wanted.kind == kBodyPartType) return CarrierInScene(scene, name);
-    wanted.name = name;
-    const auto isWanted = [&](const actor* object) { return IsSameThing(*object, wanted); };
-    for (const figure* person : ForWhom(scene, Whom::Both).figures)
-        if (actor* found = person->actors.Find(isWanted)) return found;
-    return scene.actors.Find(isWanted);
+    KnownThing thing;
+    ReadBlock(in, thing, kKeywords);
+    return thing;
 }
 
 // The prop hangs itself on the part of that name in whatever figure it comes to, or on the same thing.
 void ReadSmartParent(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
     if (SceneIO(kNoSmartParentIO)) return;
-    const auto told = in.carriers.find(&object);
     actor* parent = LookupReadActor(in, name);
-    if (!parent && told != in.carriers.end()) {
-        parent = FindCarrier(*in.scene, told->second, name);
+    if (!parent && in.carrier) {
+        parent = FindOutsider(*in.scene, *in.carrier);
         if (!parent) in.adrift.insert(&object);
     } else if (!parent) {
         parent = FindForCurrentFigure(*in.scene, name);
@@ -557,6 +562,13 @@ void ReadDeformTarget(SceneReader& in, CDeformerProp& object) {
     });
 }
 
+void ReadOuterTarget(SceneReader& in, CDeformerProp& object) {
+    in.afterwards.push_back([&in, deformer = ObjectRef<CDeformerProp>(&object), wanted = ReadOutsider(in)] {
+        actor* const target = deformer ? FindOutsider(*in.scene, wanted) : nullptr;
+        if (target) deformer->TargetChannel(target);
+    });
+}
+
 void ClearFalloff(SceneReader&, CZoneProp& object) {
     while (object.falloffCurve.KeyCount() > 0) object.falloffCurve.DeleteKey(object.falloffCurve.KeyCount());
 }
@@ -620,7 +632,7 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
     {"ikchannels", ReadDials<true>},
 
     {"parent", ReadParent},
-    {"carriedBy", ReadCarriedBy},
+    {"carriedBy", [](SceneReader& in, actor&) { in.SkipBlock(); }},  // has been read ahead
     {"smartparent", ReadSmartParent},
     {"rigid", ReadRigid},
     {"upright", Store<&actor::isRigid>},
@@ -661,6 +673,7 @@ constexpr auto kActorKeywords = KeywordTable<actor>({
     {"baseProp", Only<CDeformerProp, ReadBaseOfDeformer>},
     {"addZone", Only<CDeformerProp, ReadZone>},
     {"deformTarget", Only<CDeformerProp, ReadDeformTarget>},
+    {"outerTarget", Only<CDeformerProp, ReadOuterTarget>},
     {"waveType", Only<waveDeformerProp, Store<&waveDeformerProp::waveType>>},
     {"alongNormals", Only<waveDeformerProp, Store<&waveDeformerProp::alongNormals>>},
     {"transformPerVertex", Only<magnetDeformerProp, Store<&magnetDeformerProp::transformPerVertex>>},
@@ -714,6 +727,8 @@ actor* ReadActorBlock(SceneReader& in, std::string_view keyword, std::string nam
     SceneReader::NamedEntry& named = in.actors[kindIndex][name];
     actor* object = named.object;
     if (object && object->figure && named.source < in.SourceNumber() && !SceneIO(kMergeIO)) object = nullptr;
+    in.carrier.reset();
+    in.ReadAhead("carriedBy", [&] { in.carrier = ReadOutsider(in); });
     if (!object) {
         object = FindOrMakeActor(in, kind, name);
         named = {ObjectRef<actor>(object), in.SourceNumber()};

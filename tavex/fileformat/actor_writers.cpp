@@ -119,6 +119,12 @@ void actor::WriteAlternateGeometries(SceneWriter& out) {
 
 // ---- The body ----
 
+void WriteOutsider(SceneWriter& out, std::string_view keyword, const actor& object) {
+    out("\t", keyword, "\n\t\t{\n\t\tkind ", KeywordOf(object), "\n\t\tname ");
+    out.AddShownName(object.displayName, {1024, 1025, 1026, 1027, 1052});
+    out("\n\t\tinternalName ", Name{object.internalName}, "\n\t\t}\n");
+}
+
 // Where there is nothing for it to hang on, other dials hold the same place.
 void WriteFreeDials(SceneWriter& out, actor& object) {
     CUniverse& scene = *object.scene;
@@ -155,11 +161,7 @@ void actor::WriteBody(SceneWriter& out) {
     if (isWhole) {
         out("\thidden\t\t", HasFlag(kActorHidden), "\n\taddToMenu\t", !HasFlag(kActorHidden), "\n");
         out("\tcastsShadow\t\t", HasFlag(kActorCastsShadow), "\n\tincludeInDepthCue\t\t", includeInDepthCue, "\n");
-        if (parentStaysBehind) {
-            out("\tcarriedBy\n\t\t{\n\t\tkind ", KeywordOf(*parent), "\n\t\tname ");
-            out.AddShownName(parent->displayName, {1024, 1025, 1026, 1027, 1052});
-            out("\n\t\t}\n");
-        }
+        if (parentStaysBehind) WriteOutsider(out, "carriedBy", *parent);
         reference(findsParent ? "smartparent" : "parent", parent);
         if (isRigid) out(IsKindOf(kCameraType) ? "\trigid 1\n" : "\tupright 1\n");
         if (parentStaysBehind) {
@@ -202,9 +204,27 @@ void WriteReference(SceneWriter& out, std::string_view keyword, const actor* obj
     if (object) out("\t", keyword, " ", Name{object->internalName}, "\n");
 }
 
+// Whether the file that holds the one holds the other, too.
+bool IsKeptWith(const actor& object, const actor& other) {
+    if (SceneIO(kMarkedIO)) return other.HasFlag(kActorMarked);
+    if (!SceneIO(kPoseIO | kCurrentValuesIO)) return true;
+    return other.figure == object.figure && (other.IsKindOf(kBodyPartType) || IsDefinitionKept(other));
+}
+
+// Of what stays behind, magnets pull the same things again. Those of the library pull the same parts of whoever is
+// chosen, those of a figure nobody else.
+void WriteTarget(const CDeformerProp& object, const actor& target, SceneWriter& out) {
+    const bool isKept = IsKeptWith(object, target), isBodyPart = target.IsKindOf(kBodyPartType);
+    if (isKept || (isBodyPart && SceneIO(kMarkedIO))) {
+        WriteReference(out, "deformTarget", &target);
+    } else if (!isBodyPart) {
+        WriteOutsider(out, "outerTarget", target);
+    }
+}
+
 void WriteDeformer(const CDeformerProp& object, SceneWriter& out) {
     for (const deformerPropChan* channel : object.targetChannels)
-        if (channel) WriteReference(out, "deformTarget", channel->owner);
+        if (channel) WriteTarget(object, *channel->owner, out);
     WriteReference(out, "baseProp", object.base);
     for (const CZoneProp* zone : object.zones) WriteReference(out, "addZone", zone);
 }

@@ -17,6 +17,7 @@ class figure;
 class light;
 struct GeomMesh;
 struct IllustrationParms;
+struct KnownThing;
 struct MaterialRecord;
 
 // ---- Actors ----
@@ -45,6 +46,9 @@ std::string LeftToRightHandName(std::string_view name);
 void WriteActorDeclaration(actor& object, SceneWriter& out);  // name and geometry
 void WriteActorBodyBlock(actor& object, SceneWriter& out);    // everything else
 void WriteFreeDials(SceneWriter& out, actor& object);         // for scenes without what it hangs on
+// What the file names and doesn't hold: its reader has to know whether something of that name is the same.
+void WriteOutsider(SceneWriter& out, std::string_view keyword, const actor& object);
+actor* FindOutsider(const CUniverse& scene, const KnownThing& wanted);
 // For links and goals of IK chains.
 bool AreChainsOn(const actor& object);
 

@@ -34,13 +34,14 @@ void WriteWhereItHangs(SceneWriter& out, const actor& object) {
     out("\tname    ");
     out.AddListed(InternalPathFromDisplay(object.displayName), {1024, 1025, 1026, 1027, 1052});
     out("\n\tparent ", Name{object.parent->internalName}, "\n\trigid ", object.isRigid, "\n");
+    if (!object.parent->IsKindOf(kBodyPartType)) WriteOutsider(out, "carriedBy", *object.parent);
 }
 
 // On whoever is chosen, unless it hangs there still. At other frames it stays in its place.
 void ReadCarrier(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
-    if (object.parent && object.parent->internalName == name) return;
-    actor* carrier = CarrierInScene(*in.scene, name);
+    if (!in.carrier && object.parent && object.parent->internalName == name) return;
+    actor* carrier = in.carrier ? FindOutsider(*in.scene, *in.carrier) : CarrierInScene(*in.scene, name);
     if (!carrier) {
         in.adrift.insert(&object);
         carrier = in.scene->rootActor;

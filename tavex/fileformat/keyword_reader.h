@@ -9,6 +9,7 @@
 #include <cstring>
 #include <deque>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -101,9 +102,9 @@ class SceneReader {
     std::array<std::unordered_map<std::string, NamedEntry>, kActorKinds> actors;
     std::unordered_map<std::string, Vector3> vertices;
     std::unordered_map<std::string, Matrix4> matrices;
-    std::unordered_set<const actor*> newActors;             // made by this read: they take every channel of the file
-    std::unordered_set<const actor*> adrift;                // what hung on something that this scene hasn't got
-    std::unordered_map<const actor*, KnownThing> carriers;  // as the file tells of them beside their names
+    std::unordered_set<const actor*> newActors;  // made by this read: they take every channel of the file
+    std::unordered_set<const actor*> adrift;     // what hung on something that this scene hasn't got
+    std::optional<KnownThing> carrier;           // which the next block tells of, beside the name
     int SourceNumber() const { return sources.back().number; }
     const std::string& FileName() const { return sources.front().name; }
 

@@ -166,7 +166,7 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     PassingChanges present(first, last);
     for (actor* part : actors)
         if (SceneIO(kAimsIO)) present.KeepAim(*part);
-    if (!options.keepBody)
+    if (!options.keepBody && !(mode & kSecondBlockIO))  // that is for limbs that are held
         for (actor* end : EndsApart(*this))
             if (StaysAtLimb(*end, first, last)) present.Hang(*end, end->nonInkyParent);
     SceneWriter out;

@@ -397,10 +397,10 @@ int CFigureBuilder::ReadHierarchyFile(std::FILE* file, const std::string& folder
 // The one mesh of several objects, or null. Until it is released the objects' meshes show them as they stand in the
 // scene.
 const GeomMesh* CFigureBuilder::FindSharedGeometry(std::span<actor* const> actors) {
-    for (actor* object : actors) object->BeginVertexEdit();
-    const GeomMesh* first = actors[0]->geometry;
-    const auto hasIt = [&](const actor* object) { return object->geometry == first; };
-    return actors.size() > 1 && std::ranges::all_of(actors, hasIt) ? first : nullptr;
+    const auto hasIt = [&](const actor* object) { return object->geometry == actors[0]->geometry; };
+    const bool isShared = actors.size() > 1 && std::ranges::all_of(actors, hasIt);
+    for (actor* object : isShared ? actors.first(1) : actors) object->BeginVertexEdit();
+    return isShared ? actors[0]->geometry : nullptr;
 }
 
 void CFigureBuilder::ReleaseSharedGeometry(std::span<actor* const> actors) {

@@ -60,6 +60,27 @@ TEST_F(Exchange, MotionComesBack) {
     }
 }
 
+TEST_F(Exchange, MotionsOfOtherLimbsLeaveAHandOnWhatItHangsOn) {
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(3, false, false);
+    actor *const box = document->AddBuiltinProp(cmdCreateBox), *const hand = Part("lHand");
+    document->ChangeParent(*hand, box, false);
+    for (const int frame : {0, 2}) box->FindChannelById(kTranslateXId)->SetValueAtFrame(float(frame), frame);
+    const auto place = [&] {
+        time.GoToFrame(1);
+        return MatrixTransformPoint(hand->origin, hand->displayMatrix);
+    };
+    const Vector3 before = place();
+    time.GoToFrame(0);
+    document->SelectActor(Part("chest"));
+    folder.Write("leg.bvh",
+                 "HIERARCHY\nROOT rShin\n{\nOFFSET 0 0 0\nCHANNELS 1 Xrotation\nEnd Site\n{\nOFFSET 0 1 0\n}\n}\n"
+                 "MOTION\nFrames: 3\nFrame Time: 0.03\n10\n20\n30\n");
+    DoWithFile(cmdImportMotion, "leg.bvh", "press \"Keep Axes\"\n");
+    EXPECT_NE(Value("rShin", kRotateXId), 0);
+    EXPECT_LT(Length(place() - before), 0.0004f);
+}
+
 TEST_F(Exchange, ClothesMoveAsTheirWearerDoes) {
     figure& wearer = *document->currentFigure;
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});

@@ -11,6 +11,7 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/height_above_floor.h"
 #include "tavex/scene/figure/restoring.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/carried_sizes.h"
@@ -109,8 +110,13 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
     ChangePose(document, [&] {
         const float ground = person.LowestPoint(), groundAtRest = FigureLowestPointAtRest(&person);
         const StoredEnds handsAndFeet(person);
-        // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile. What something
-        // else holds stays there.
+        // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile, as do the ends
+        // of free limbs, whatever they hang on. Where inverse kinematics holds them on something else they stay.
+        std::vector<std::pair<actor*, actor*>> hung;
+        for (actor* end : EndsApart(person)) {
+            hung.emplace_back(end, end->parent);
+            end->SetParent(end->nonInkyParent, {.keepsPlace = true});
+        }
         std::vector<inkyChain*> switchedOff;
         for (const auto& chain : person.chains) {
             const actor* const goal = chain->Goal();
@@ -129,6 +135,7 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         FigureRaiseAtRest(&person, groundAtRest - FigureLowestPointAtRest(&person));
         FigureRaise(&person, ground - person.LowestPoint());
         document.UpdateFigure(&person);
+        for (const auto& [end, holder] : hung) end->SetParent(holder, {.keepsPlace = true});
         FigureRotationTrack(&person);
         for (figure* worn : WithClothes(person)) {
             if (worn == &person) continue;

@@ -275,10 +275,13 @@ void ShowBackground(TUIDoc& document, bool on) {
 }
 
 void TakeBackgroundFromView(TUIDoc& document, const DocumentCommand&) {
-    document.animController->backgroundMovie.shown = false;
+    const auto* const before = document.backgroundBuffer.get();
+    bool& showsMovie = document.animController->backgroundMovie.shown;
+    const bool showedMovie = std::exchange(showsMovie, false);
     document.BackgroundFromView();
+    if (document.backgroundBuffer.get() == before) return void(showsMovie = showedMovie);  // memory did not suffice
     if (gSceneRenderer) gSceneRenderer->renderOver = RenderOver::Picture;
-    ShowBackground(document, document.backgroundBuffer != nullptr);
+    ShowBackground(document, true);
 }
 
 void ClearBackground(TUIDoc& document, const DocumentCommand&) {

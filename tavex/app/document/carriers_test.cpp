@@ -253,6 +253,77 @@ TEST_F(Carriers, HandsOfFreeLimbsTakeMotionsWhereverTheyHang) {
     }
 }
 
+// Inverse kinematics takes them over where they are, and gives them back there.
+TEST_F(Carriers, HandsOfFreeLimbsStayWhereTheyHangAtEachKeyWhenTheirLimbIsSwitched) {
+    constexpr int kKeys[] = {0, 4, 9};
+    for (const Carrier& carrier : {kCarriers[3], kCarriers[5]}) {
+        TearDown();
+        SetUp();
+        document->animController->SetFrameCount(10, false, false);
+        actor *const holder = Make(carrier), *const hand = person->PartNamed("lHand");
+        const auto motion = [&] {
+            std::vector<Vector3> all;
+            for (const int frame : kKeys) {
+                document->animController->GoToFrame(float(frame));
+                std::ranges::copy(Skin(), std::back_inserter(all));
+            }
+            return all;
+        };
+        for (const int frame : kKeys) {
+            person->PartNamed("lForeArm")->FindChannelById(kRotateYId)->SetValueAtFrame(-10 * float(frame), frame);
+            hand->FindChannelById(kRotateZId)->SetValueAtFrame(5 * float(frame), frame);
+        }
+        const std::vector<Vector3> before = motion();
+        document->ChangeParent(*hand, holder, false);
+        for (const char* state : {"hung there", "held", "free again"}) {
+            EXPECT_LT(Farthest(motion(), before), kMillimetre) << "on a " << carrier.name << ", " << state;
+            Switch(hand->goalOfChain);
+        }
+    }
+}
+
+// As those do that hang nowhere else.
+TEST_F(Carriers, HandsAndFeetOfFreeLimbsGrowWithThemWhereverTheyHang) {
+    for (const Carrier& carrier : kCarriers) {
+        TearDown();
+        SetUp();
+        actor* const holder = Make(carrier);
+        actor* const ends[] = {person->PartNamed("lHand"), person->PartNamed("rFoot")};
+        if (ends[1]->goalOfChain->IsOn()) Switch(ends[1]->goalOfChain);
+        SetValue("lForeArm", kRotateYId, -40);
+        const auto grown = [&](int32_t height) { return After([&] { Do(height); }); };
+        const std::vector<Vector3> child = grown(cmdHeight5), youth = grown(cmdHeight7);
+        for (actor* end : ends) document->ChangeParent(*end, holder, false);
+        EXPECT_LT(Farthest(grown(cmdHeight5), child), kMillimetre) << "on a " << carrier.name;
+        EXPECT_LT(Farthest(grown(cmdHeight7), youth), kMillimetre) << "on a " << carrier.name;
+        Do(cmdHeight5);
+        for (const actor* end : ends) EXPECT_EQ(end->parent, holder);
+    }
+}
+
+TEST_F(Carriers, HeldLimbsTakeOnlyTheKeysOfAMotion) {
+    CAnimController& time = *document->animController;
+    time.SetFrameCount(21, false, false);
+    actor* const hand = person->PartNamed("rHand");
+    CChannel* const bend = person->PartNamed("rForeArm")->FindChannelById(kRotateYId);
+    const auto place = [&] {
+        time.GoToFrame(10);
+        document->UpdateAndSolve();
+        return MatrixTransformPoint(hand->endPoint, hand->displayMatrix);
+    };
+    for (const int frame : {0, 20})
+        person->PartNamed("chest")->FindChannelById(kRotateXId)->SetValueAtFrame(float(frame), frame);
+    const Vector3 before = place();
+    time.GoToFrame(0);
+    ASSERT_TRUE(SavePose(*person, "Motion", "Everyday", {.allFrames = true}));
+    bend->SetValueAtFrame(60, 10);
+    Switch(hand->goalOfChain);
+    document->ChangeParent(*person->PartNamed("lHand"), Make(kCarriers[0]), false);
+    ApplyPose(*person, "Motion", "Everyday", {});
+    EXPECT_LT(Length(place() - before), 0.01f) << "an old key is still there";
+    EXPECT_LE(bend->track->KeyCount(), 3) << "as many as the hand has that hangs elsewhere";
+}
+
 TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
     for (const bool isOn : {false, true}) {
         for (const char* const name : {"rThigh", "BODY", "Box_1"}) {
@@ -623,6 +694,7 @@ TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
          [&] {
              ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
          }},
+        {"longer leg", [&] { SetValue("rThigh", kScaleId, 1.15f); }},
     };
     for (const auto& [name, pose] : kPoses) {
         TearDown();
@@ -724,6 +796,62 @@ TEST_F(Carriers, WhatIsRestoredStandsAsItWasKeptWhateverCarriesItByNow) {
                 EXPECT_LT(Farthest(place(), kept), kMillimetre) << name << " on a " << carrier.name << ", restored";
             }
         }
+    }
+}
+
+// As dice do on a tray. The dials of what is stretched by its carrier hold its shape at one frame only.
+TEST_F(Carriers, APropThatTurnsAcrossAFlatOneKeepsItsShape) {
+    const host::TemporaryFolder folder;
+    document->animController->SetFrameCount(21, false, false);
+    actor* tray = document->AddBuiltinProp(cmdCreateBox);
+    tray->SetForGood(kScaleYId, 0.1f);
+    actor* die = document->AddBuiltinProp(cmdCreateBox);
+    die->FindChannelById(kRotateXId)->SetValueAtFrame(90, 20);
+    die->FindChannelById(kScaleZId)->SetValueAtFrame(2, 20);
+    const auto shapes = [&] {
+        std::vector<Vector3> corners;
+        for (const int frame : {0, 5, 10, 20}) {
+            document->animController->SetCurrentFrame(float(frame), false, false);
+            document->UpdateAndSolve();
+            for (const Vector3& corner : die->geometry->Vertices())
+                corners.push_back(MatrixTransformPoint(corner, die->displayMatrix));
+        }
+        return corners;
+    };
+    const std::vector<Vector3> before = shapes();
+    const std::string name = die->displayName, nameOfTray = tray->displayName;
+    document->ChangeParent(*die, tray, false);
+    EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "hung there";
+    ASSERT_TRUE(document->WriteFile(folder.Windows("dice.tv3").c_str()));
+    OpenScene(folder.Windows("dice.tv3"));
+    die = document->FindActorByDisplayName(name);
+    ASSERT_TRUE(die && die->parent && die->parent->displayName == nameOfTray);
+    EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "opened";
+    document->ChangeParent(*die, nullptr, false);
+    EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken off";
+    Do(cmdUndo);
+    EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken back";
+}
+
+// Between its keys, too: there the same angles lead another way.
+TEST_F(Carriers, WhatTurnsStaysAsItIsSeenWhenItIsHungOnWhatLeans) {
+    document->animController->SetFrameCount(21, false, false);
+    person->PartNamed("lForeArm")->SetForGood(kRotateYId, -40);
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    box->FindChannelById(kRotateXId)->SetValueAtFrame(80, 20);
+    box->FindChannelById(kRotateZId)->SetValueAtFrame(50, 20);
+    const auto placeAt = [&](int frame) {
+        document->animController->SetCurrentFrame(float(frame), false, false);
+        document->UpdateAndSolve();
+        return box->GetWorldMatrix();
+    };
+    constexpr int kFrames[] = {0, 20, 10};
+    std::vector<Matrix4> before;
+    for (const int frame : kFrames) before.push_back(placeAt(frame));
+    document->ChangeParent(*box, person->PartNamed("lHand"), false);
+    for (size_t i = 0; i < std::size(kFrames); ++i) {
+        const Matrix4 now = placeAt(kFrames[i]);
+        for (int k = 0; k < 16; ++k) EXPECT_NEAR(now[k], before[i][k], 1e-3f) << kFrames[i];
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "classlib/failure.h"
 #include "macshim/quickdraw/quickdraw.h"
+#include "macshim/toolboxui/toolboxui.h"
 #include "tavex/app/document/tui_doc.h"
 #include "tavex/app/output/document_rendering.h"
 #include "tavex/app/output/printing.h"
@@ -30,8 +31,9 @@ Rect PlaceOnPaper(const Rect& paper, const CGWorldBuffer& picture) {
     return RectOfSize(paper.left + (width - across) / 2, paper.top + (height - down) / 2, across, down);
 }
 
-// The camera's picture reaches beyond the band on all sides where there are further ones.
-void DrawBand(TUIDoc& document, CGWorldBuffer& band, int column, int row) {
+// The camera's picture reaches beyond the band on all sides where there are further ones. False when memory does not
+// suffice: the user knows.
+bool DrawBand(TUIDoc& document, CGWorldBuffer& band, int column, int row) {
     camera& eye = *document.currentCamera;
     const Restoring left(eye.viewportLeft, eye.viewportLeft * kBands - float(column));
     const Restoring right(eye.viewportRight, eye.viewportRight * kBands - float(column));
@@ -42,17 +44,17 @@ void DrawBand(TUIDoc& document, CGWorldBuffer& band, int column, int row) {
                           std::optional(RectOfSize(-column * width, -row * height, kBands * width, kBands * height)));
     const Restoring forScreen(gPrinting, false);
     const PortKeeper paper;
-    DrawPicture(document, band, PictureStyle::AsDisplayed);
+    return DrawPicture(document, band, PictureStyle::AsDisplayed);
 }
 
-// False without memory for a band.
+// False without memory for a band. A page with a band that could not be drawn ends the job, and nothing is written.
 bool PrintInBands(TUIDoc& document, const Rect& place) {
     const int width = (place.right - place.left) / kBands, height = (place.bottom - place.top) / kBands;
     CGWorldBuffer band;
     if (!band.Create(width, height, CGWorldBuffer::kWithRenderContext)) return false;
     for (int row = 0; row < kBands; ++row) {
         for (int column = 0; column < kBands; ++column) {
-            DrawBand(document, band, column, row);
+            if (!DrawBand(document, band, column, row)) return PrSetError(iPrAbort), true;
             band.CopyToPort(band.GetBounds(),
                             RectOfSize(place.left + column * width, place.top + row * height, width, height));
         }

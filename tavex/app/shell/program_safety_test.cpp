@@ -134,8 +134,21 @@ TEST_F(ProgramSafety, APictureThatMemoryDoesNotSufficeForIsNotOffered) {
     Do(cmdSaveImage);
     host::HostScript("");
     EXPECT_FALSE(std::filesystem::exists(folder.Host("view.png")));
+
+    static int told = 0;
+    SetMemoryFailureHandler([](MemoryFailure) { return ++told, 0; });
+    document->animController->backgroundMovie.shown = true;
     Do(cmdBackgroundFromView);
     EXPECT_FALSE(document->backgroundBuffer);
+    EXPECT_TRUE(document->animController->backgroundMovie.shown);
+    const int before = told;
+    host::HostScript(("wait dialog \"Print\"\nkey return\nfile \"" + folder.Host("view.pdf") + "\"\n").c_str());
+    Do(cmdPrint);
+    EXPECT_EQ(host::HostScriptFailure(), "");
+    host::HostScript("");
+    EXPECT_FALSE(std::filesystem::exists(folder.Host("view.pdf")));
+    EXPECT_EQ(told, before + 1) << "also when the view has told it before";
+    SetMemoryFailureHandler(nullptr);
     delete greedy;
 }
 

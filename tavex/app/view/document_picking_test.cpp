@@ -8,8 +8,10 @@
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh.h"
 #include "tavex/scene/globals.h"
+#include "tavex/ui/editors/group_editor.h"
 #include "tavex/ui/modes/mode_palette.h"
 #include "tavex/ui/support/command_numbers.h"
+#include "tavex/ui/support/dialog_commands.h"
 
 namespace {
 
@@ -116,6 +118,20 @@ TEST_F(DocumentPicking, PutsPolygonsIntoTheGroupAndTakesThemOut) {
     EXPECT_EQ(chest->geometrySourceKind, kGeomCustom) << "its texture coordinates are those of the view now";
     document->EndGroupPick(false);
     EXPECT_FALSE(document->group.picked);
+}
+
+TEST_F(DocumentPicking, PropsMadeOfGroupsLeaveThePartItsLibraryMesh) {
+    actor* const chest = Part("chest");
+    StartGroupOf(chest);
+    document->EndGroupPick(false);
+    Do(cmdGroupEditor);
+    const int source = chest->geometrySourceKind, count = document->CountAllActors();
+    const Vector3 vertex = chest->geometry->verts[0];
+    gGroupEditor->DoCommand(cmdPropPerGroup);
+    EXPECT_GT(document->CountAllActors(), count);
+    EXPECT_EQ(chest->geometrySourceKind, source);
+    EXPECT_EQ(chest->geometry->verts[0], vertex);
+    Do(cmdGroupEditor);
 }
 
 TEST_F(DocumentPicking, TakesNoPolygonByItsShadow) {

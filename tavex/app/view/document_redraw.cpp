@@ -167,13 +167,15 @@ void TUIDoc::Redraw() {
     SolveChains();
     if (gCustomRendered && !gAnimationPlaying) return DrawFinalImage(*this);
     renderShown = antialiasedShown = false;
-    static bool isShortageTold = false;  // not again at every redraw
+    static bool isShortageTold = false;  // not again at every redraw, but for each picture that somebody wants
+    const bool isKnown = pictureSize.width > 0 ? gRenderIncomplete : isShortageTold;
     const auto giveUp = [this] {
         while (drawingBuffer->IsDrawing()) drawingBuffer->EndDrawing();
         gRenderIncomplete = pictureSize.width > 0;
     };
     const bool isDrawn = EnoughMemoryFor([this] { DrawView(*this); }, giveUp);
-    if (!std::exchange(isShortageTold, !isDrawn) && !isDrawn) ReportMemoryFailure(kMemoryFailed);
+    isShortageTold = !isDrawn;
+    if (!isDrawn && !isKnown) ReportMemoryFailure(kMemoryFailed);
 }
 
 // Once more, on top of the picture, in the colour of what is selected.

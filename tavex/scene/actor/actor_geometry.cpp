@@ -225,6 +225,7 @@ GeomMesh* actor::EditGeometry() {
 // As it is shown: skin that goes on from part to part ends where the next one begins, in every pose.
 void actor::BeginVertexEdit() {
     if (!geometry || geometry->numbVerts == 0 || savedVertices || !displayMesh) return;
+    MakeGeometryOwn();  // others who show it don't stand there
     Vector3* posed = NewArrayOf<Vector3>(geometry->numbVerts);
     if (!posed) return;
     std::vector<const actor*> posedParts;

@@ -94,7 +94,8 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
 
     const bool isLimb = change.keepsPlace && typeCode == kBodyPartType;
     const Vector3 sizeOfOldHolder = isLimb ? SizeOfHolder(*this) : Vector3{1, 1, 1};
-    const bool isRigidThere = IsRigidOn(newParent);
+    const bool isMoved = change.keepsPlace && newParent != parent;
+    const bool isRigidThere = IsRigidOn(newParent) || (isMoved && TurnsAcrossStretch(*this, newParent));
     // In scenes of older versions a board stretches what the foot on it holds, whose dials make up for that.
     std::vector<Held> held;
     if (isLimb && !isRigid && IsHeldFromOutside(*this) && IsStretched(worldMatrix)) AddHeld(*this, held);
@@ -103,7 +104,7 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
         Link(*object, scene->rootActor);
     }
     if (change.keepsPlace) KeepWorldUnder(newParent, isRigidThere);
-    if (isLimb) isRigid = isRigidThere;
+    if (isLimb || (isMoved && typeCode == kPropType)) isRigid = isRigidThere;
     if (IsChainGoal() && newParent != nonInkyParent) inkyParent = newParent;
     if (auto* view = change.keepsPlace ? dynamic_cast<camera*>(this) : nullptr) {
         view->target = PartToFollow(*view, newParent);

@@ -57,6 +57,20 @@ bool HaveMovedApart(const actor* a, const actor* b, CAnimController& time) {
     return false;
 }
 
+// Between two keys it takes another way there when the angles count from another direction.
+bool TurnsOnTheWay(actor& object, const actor* newParent, float frame) {
+    Matrix4 fromOld;
+    if (object.parent) MatrixInvert(object.parent->worldMatrix, fromOld);
+    const Matrix4 change = newParent ? AffineProduct(newParent->worldMatrix, fromOld) : fromOld;
+    constexpr float kSame = 1e-4f;
+    const bool isTurned =
+        std::ranges::any_of(std::array{1, 2, 4, 6, 8, 9}, [&](int place) { return std::abs(change[place]) > kSame; });
+    return isTurned && object.channels.Find([&](const CChannel* dial) {
+        const bool turns = dial->channelId >= kRotateXId && dial->channelId <= kRotateZId && dial->track;
+        return turns && std::abs(dial->track->ValueAt(frame - 1) - dial->track->ValueAt(frame + 1)) > kSame;
+    });
+}
+
 bool CarriesRiders(const actor& object) {
     return object.children.Find([](const actor* child) {
         return (child->isRigid && child->typeCode == kBodyPartType) || CarriesRiders(*child);
@@ -77,6 +91,34 @@ void GiveScale(actor& object, float value) {
 }
 
 }  // namespace
+
+bool TurnsAcrossStretch(actor& object, const actor* carrier) {
+    CAnimController* const controller = gCurrentAnimController;
+    if (object.typeCode != kPropType || !carrier || !carrier->IsKindOf(kAnyProp) || !controller || object.IsStatic() ||
+        !IsStretched(carrier->worldMatrix))
+        return false;
+    std::set<int> frames;
+    ActorKeyFrames(&object, frames);
+    if (frames.size() < 2) return false;
+
+    std::vector<Matrix4> places;  // at the keys and halfway between them
+    const float frameBefore = controller->CurrentFrame();
+    const auto goTo = [&](float frame) {
+        controller->SetCurrentFrame(frame, false, false);
+        object.UpdateTransforms();
+    };
+    for (auto frame = frames.rbegin(); frame != frames.rend(); ++frame) {
+        if (!places.empty()) goTo(float(*std::prev(frame) + *frame) / 2), places.push_back(object.displayMatrix);
+        goTo(float(*frame)), places.push_back(object.displayMatrix);
+    }
+    const Vector3 axesBefore = object.orientation, axes = OrientationUnder(carrier->worldMatrix, object);
+    object.SetOrientation(axes.x, axes.y, axes.z, true);
+    const DialAxes there = {object.orientationMatrix, object.inverseOrientationMatrix};
+    object.SetOrientation(axesBefore.x, axesBefore.y, axesBefore.z, true);
+    goTo(frameBefore);
+    return !std::ranges::all_of(places,
+                                [&](const Matrix4& place) { return AreHeld(carrier->worldMatrix, place, there); });
+}
 
 bool actor::ForEachChannel32() {
     if (keySummary && gCurrentAnimController) keySummary->TrimToFrameCount(gCurrentAnimController->FrameCount());
@@ -125,7 +167,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
     // It stays where the user sees it now, too. What is not animated has no other place.
     if (IsStatic())
         frames = {int(frameBefore)};
-    else if (HaveMovedApart(parent, newParent, *controller) ||
+    else if (TurnsOnTheWay(*this, newParent, frameBefore) || HaveMovedApart(parent, newParent, *controller) ||
              (PointingShare() > 0 && HaveMovedApart(parent, pointAtChannel->target, *controller)))
         frames.insert(int(frameBefore));
     for (CChannel* channel : channels) {

@@ -78,6 +78,7 @@ void actor::UpdateLocalMatrix() {
 }
 
 bool actor::IsRigidOn(const actor* carrier) const {
+    if (typeCode == kPropType) return isRigid && carrier == parent;
     if (!carrier || typeCode != kBodyPartType || !IsOutsideBody(*this, *carrier)) return false;
     if (carrier == parent) return isRigid;
     return carrier->IsKindOf(kAnyProp) || IsStretched(carrier->worldMatrix) || ChangesShape(*carrier);

@@ -28,11 +28,7 @@ void SyncJointPartner(CJointChannel& channel, CJointChannel& edited) {
     channel.center = edited.center;
     const std::array<float, 4> angles = edited.GetAngles();
     channel.SetAngles(angles[0], angles[1], angles[2], angles[3]);
-    channel.SetDoBulge(edited.doBulge);
-    channel.SetNegBulgeRight(edited.negBulgeRight);
-    channel.SetPosBulgeRight(edited.posBulgeRight);
-    channel.SetNegBulgeLeft(edited.negBulgeLeft);
-    channel.SetPosBulgeLeft(edited.posBulgeLeft);
+    channel.TakeBulges(edited);
     TakeSpheres(channel, edited);
 }
 

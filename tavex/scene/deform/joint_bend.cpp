@@ -94,6 +94,14 @@ void CJointChannel::SetDoBulge(bool on) {
     if (on && bulgeWeights.size() != weights.size()) RecalcWeights();
 }
 
+void CJointChannel::TakeBulges(const CJointChannel& source) {
+    posBulgeLeft = source.posBulgeLeft;
+    posBulgeRight = source.posBulgeRight;
+    negBulgeLeft = source.negBulgeLeft;
+    negBulgeRight = source.negBulgeRight;
+    SetDoBulge(source.doBulge);
+}
+
 // ---- Weights ----
 
 void CJointChannel::SetZoneGeometry(GeomMesh* mesh) {
@@ -251,14 +259,10 @@ void CJointChannel::CopyFrom(const CChannel* source) {
     angleB = joint->angleB;
     angleC = joint->angleC;
     angleOffset = joint->angleOffset;
-    posBulgeLeft = joint->posBulgeLeft;
-    posBulgeRight = joint->posBulgeRight;
-    negBulgeLeft = joint->negBulgeLeft;
-    negBulgeRight = joint->negBulgeRight;
     jointMult = joint->jointMult;
     startPt = joint->startPt;
     endPt = joint->endPt;
-    SetDoBulge(joint->doBulge);
+    TakeBulges(*joint);
 }
 
 // ---- Angles of the zone while one of them is edited ----

@@ -35,6 +35,7 @@ class CJointChannel : public CZoneChannel {
     void SetPosBulgeRight(float amount) { posBulgeRight = amount; }
     void SetNegBulgeLeft(float amount) { negBulgeLeft = amount; }
     void SetNegBulgeRight(float amount) { negBulgeRight = amount; }
+    void TakeBulges(const CJointChannel& source);
     void SetJointMult(float factor) { jointMult = factor; }
 
     void Deform(Vector3* vertices, int count, const Vector3& origin) override;

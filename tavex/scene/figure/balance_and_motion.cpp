@@ -78,6 +78,17 @@ void figure::Balance(const actor& dragged) {
     UpdateCentreOfMass();
 }
 
+// Hands and feet that hang on something although their limb is free, and whose limb the motion moves.
+static std::vector<actor*> EndsToTakeAlong(const figure& person, FigureMotion& motion) {
+    std::vector<actor*> ends = EndsApart(person);
+    std::erase_if(ends, [&](const actor* end) {
+        return std::ranges::none_of(motion.PoseAt(0), [end](const FigureMotion::JointPose& pose) {
+            return pose.part && (pose.part == end || pose.part->linkOfChain == end->goalOfChain);
+        });
+    });
+    return ends;
+}
+
 bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
     if (!motion || !root) return false;
 
@@ -91,7 +102,7 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
     const int first = int(controller->CurrentFrame()), count = motion->FrameCount();
     if (controller->FrameCount() < first + count) controller->SetFrameCount(first + count, false, false);
     scene->Notify(cmdWatchCursor);
-    std::optional<SwitchedLimbs> limbs(std::in_place, *this);
+    std::optional<SwitchedLimbs> limbs(std::in_place, *this, ChainsInUse(*this), EndsToTakeAlong(*this, *motion));
 
     // Every channel of the moving parts gets its keys at once: after each new key its curve would be computed again.
     for (const FigureMotion::JointPose& pose : motion->PoseAt(0)) {

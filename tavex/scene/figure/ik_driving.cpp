@@ -483,13 +483,15 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
     {
         const Restoring batch(gBatchUpdate, true);
         PrepareBakeKeys(chain);
-        if (chain->Goal()) SetRotationClamping(chain->Goal(), false);
+        actor* const goal = chain->Goal();
+        actor* const holder = goal ? goal->parent.Get() : nullptr;  // from which its keys count until they are baked
+        if (goal) SetRotationClamping(goal, false);
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
             scene->UpdateAll();
             AttachInkyGoals(chain);
             BakeWithGoalFrom(chain, goalAngles);
-            ReleaseInkyGoals(chain, keepGoal);
+            if (goal && !keepGoal) ActorHangOn(goal, holder);
         });
         AttachInkyGoals(chain);
         chain->SetOn(true);

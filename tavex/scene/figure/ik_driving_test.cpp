@@ -320,7 +320,7 @@ TEST_F(FigureIk, PosingOneFrameLeavesAHeldHandAloneAtOthers) {
     for (const char* part : {"head", "BODY"}) person.Turn(part, 1, 30);  // nothing that moves the arm against its hand
     const Vector3 at0 = go(0), at5 = go(5), at20 = go(20);
     {
-        const SwitchedLimbs limbs(*body);
+        const SwitchedLimbs limbs(*body, ChainsInUse(*body));
         height->SetValue(-0.3f);
     }
     EXPECT_TRUE(arm->IsOn());
@@ -348,7 +348,7 @@ TEST_F(FigureIk, PosingOneFrameLeavesTheTurnOfAHeldHandAloneAlongTheShortestWay)
     const Vector3 before = tipAt(10);
     tipAt(20);
     {
-        const SwitchedLimbs limbs(*body);
+        const SwitchedLimbs limbs(*body, ChainsInUse(*body));
         forearm->FindChannelById(kRotateYId)->SetValue(-20);
     }
     EXPECT_LT(Length(tipAt(10) - before), 0.001f);

@@ -53,6 +53,7 @@ void ActorRefreshFromKeys(actor* object) {
 // limb ends then. Only the legs of the usual build end where feet have been modelled.
 struct EndAtRest {
     Vector3 joint;
+    Vector3 asMade;  // where the joint is on nothing but the body
     JointPoints ofLimb;
 };
 static EndAtRest EndOfLimbAtRest(actor& goal) {
@@ -75,6 +76,7 @@ static EndAtRest EndOfLimbAtRest(actor& goal) {
         const actor& limb = *goal.nonInkyParent;
         goal.ComputeJointPoints();
         end = {place(goal.origin, goal),
+               place(goal.origin, body),
                {place(goal.origin, limb), place(goal.endPoint, limb), place(goal.sidePoint, limb)}};
     }
     body.UpdateTransforms();
@@ -91,8 +93,8 @@ static Vector3 StoredPlace(actor& object) {
 }
 
 static Vector3 DialsAtEndOfLimb(actor& goal) {
-    const auto [joint, ofLimb] = EndOfLimbAtRest(goal);
-    return goal.DialsForWay(ofLimb.origin - joint);
+    const EndAtRest end = EndOfLimbAtRest(goal);
+    return goal.DialsForWay(end.ofLimb.origin - end.joint);
 }
 
 StoredEnds::StoredEnds(const figure& person) {
@@ -112,20 +114,32 @@ void StoredEnds::GoWithLimbs() const {
     }
 }
 
+static constexpr float kNear = 1e-4f;
+
+static bool ReturnsToItsOwnPlace(const actor& goal) {
+    constexpr float kUnscaled = 8;  // heads
+    return goal.figure->canonType == kUnscaled && !RestsOnSomething(goal);
+}
+
 // A hand or foot that something else than its limb holds, and that was never stored elsewhere, returns to the end of
 // the limb. Where nothing but the body carries it that is its own place, unless the figure has another height.
 static void PutWhereItRests(actor& goal) {
-    constexpr float kUnscaled = 8;  // heads
-    if (goal.figure->canonType == kUnscaled && !RestsOnSomething(goal)) return;
-    if (StoredPlace(goal) != Vector3{}) return;
-    constexpr float kNear = 1e-4f;
-    const auto [joint, ofLimb] = EndOfLimbAtRest(goal);
+    if (ReturnsToItsOwnPlace(goal) || StoredPlace(goal) != Vector3{}) return;
+    const auto [joint, asMade, ofLimb] = EndOfLimbAtRest(goal);
     if (RestsOnSomething(goal)) {  // which may be turned
         goal.worldSidePoint = ofLimb.side;
         return goal.AlignToJoint(true, false, &ofLimb.origin, &ofLimb.end);
     }
     const Vector3 way = ofLimb.origin - joint;
     if (Length(way) > kNear) goal.MoveInWorld(way);
+}
+
+// Then it bends or stretches the limb, which has got another length by its dials.
+static bool RestsOffItsLimb(actor& goal) {
+    const bool hasBody = goal.figure && goal.figure->root;
+    if (!hasBody || !goal.nonInkyParent || !ReturnsToItsOwnPlace(goal)) return false;
+    const EndAtRest end = EndOfLimbAtRest(goal);
+    return Length(end.ofLimb.origin - end.asMade) > kNear;
 }
 
 void ActorReapplyAndRefresh(actor* object) {
@@ -223,7 +237,8 @@ void StoreUnder(actor& object, actor* newParent, bool isRigidThere, const std::f
 
 void StoreForSwitchedLimb(figure& person, inkyChain& chain) {
     const auto isStoredInPose = [&](const actor* part) { return IsFigureBodyPart(part) && IsStoredPosed(*part); };
-    if (!person.root || !chain.Goal() || !person.actors.Find(isStoredInPose)) return;
+    if (!person.root || !chain.Goal()) return;
+    if (!person.actors.Find(isStoredInPose) && !RestsOffItsLimb(*chain.Goal())) return;
     std::vector<actor*> limb = {chain.Goal()};
     for (const InkyLink& link : chain.links) limb.push_back(link.actor);
     StoreAnew(limb, kRotateXId, kTranslateZId, [&] {

@@ -26,6 +26,33 @@ void AddChangedFrames(const CKeyTrack& before, const CKeyTrack& now, std::set<in
     addMissing(now, before);
 }
 
+// Only the posed frames keep what they have now. The carried ones get keys that hold the limb where it was.
+void PutBackOthers(std::vector<ChannelKeys>& kept, const std::set<int>& posed, const std::set<int>& carried) {
+    std::erase_if(kept, [](const ChannelKeys& before) { return !before.channel || before.track.IsStatic(); });
+    std::vector<ChannelKeys> now;
+    for (ChannelKeys& before : kept) {
+        now.emplace_back(*before.channel);
+        before.staticValue = before.channel->staticValue;
+        before.PutBack();
+    }
+    for (const ChannelKeys& before : kept) KeyTurnAsShown(*before.channel, std::vector(carried.begin(), carried.end()));
+    for (const ChannelKeys& made : now) {
+        CKeyTrack& keys = *made.channel->track;
+        if (keys.IsLocked()) continue;
+        const CKeyTrack before = keys;
+        for (const int frame : carried) keys.SetKey(frame, before.ValueAt(float(frame)));
+        for (const int frame : posed) {
+            const int index = made.track.FindKey(frame);
+            if (index >= 0)
+                *keys.KeyAt(keys.SetKey(frame, 0)) = *made.track.KeyAt(index);
+            else if (keys.FindKey(frame) >= 0)
+                keys.SetKey(frame, made.track.ValueAt(float(frame)));
+        }
+        keys.MarkSplineDirty();
+        ChannelKeys::TellThatReplaced(*made.channel);
+    }
+}
+
 }  // namespace
 
 std::vector<inkyChain*> ChainsInUse(const figure& person) {
@@ -61,28 +88,30 @@ bool StaysAtLimb(actor& end, int firstFrame, int lastFrame) {
     return stays;
 }
 
-SwitchedLimbs::SwitchedLimbs(figure& person) : SwitchedLimbs(person, ChainsInUse(person), EndsApart(person)) {}
-
 SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains, const std::vector<actor*>& ends)
     : person(person), chains(std::move(chains)) {
     for (actor* end : ends) {
         if (end->IsLocked()) continue;
         ActorHangWithoutStretch(end);
         this->ends.push_back({end, end->parent});
-        KeepKeysOf(*end, limbs);
+        KeepKeysOf(*end, hung);
     }
     for (const inkyChain* chain : this->chains) {
         for (int i = 0; i < chain->LinkCount(); ++i) KeepKeysOf(*chain->LinkActor(i), limbs);
         if (chain->Goal()) KeepKeysOf(*chain->Goal(), limbs);
     }
-    Switch();
-    if (!limbs.empty())
+    HangEnds();
+    SwitchChains();
+    if (!limbs.empty() || !hung.empty())
         for (const actor* part : person.actors) KeepKeysOf(*part, switched);
 }
 
-void SwitchedLimbs::Switch() {
+void SwitchedLimbs::SwitchChains() {
     for (inkyChain* chain : chains)
         chain->IsOn() ? person.BakeChain(chain, false) : person.BakeChainFromOff(chain, false);
+}
+
+void SwitchedLimbs::HangEnds() {
     const Restoring quiet(gBatchUpdate, true);
     for (const auto& [end, holder] : ends)
         end->SetParent(end->parent == holder ? end->nonInkyParent.Get() : holder, {.keepsPlace = true});
@@ -92,37 +121,21 @@ SwitchedLimbs::~SwitchedLimbs() {
     std::set<int> posed, carried;
     for (const ChannelKeys& before : switched)
         if (before.channel) AddChangedFrames(before.track, *before.channel->track, posed);
-    // A motion takes the end along with its limb, which goes another way between its keys than what holds the end.
-    if (!ends.empty() && posed.size() > 1) {
-        const int first = *posed.begin(), last = *posed.rbegin();
-        for (const auto& [end, holder] : ends) ActorKeyRange(end, first, last);
-        for (int frame = first; frame < last; ++frame) posed.insert(frame);
-    }
     for (const inkyChain* chain : chains) {
         if (chain->IsOn() || !chain->LinkCount()) continue;
         const actor* const holder = chain->Goal() ? chain->Goal()->inkyParent.Get() : nullptr;
         for (const actor* part = chain->LinkActor(0)->parent; part && !Carries(*part, holder); part = part->parent)
             ActorKeyFrames(part, carried);
     }
-    Switch();
+    SwitchChains();
+    PutBackOthers(limbs, posed, carried);
 
-    std::erase_if(limbs, [](const ChannelKeys& limb) { return !limb.channel || limb.track.IsStatic(); });
-    std::vector<ChannelKeys> now;
-    for (ChannelKeys& limb : limbs) {
-        now.emplace_back(*limb.channel);
-        limb.staticValue = limb.channel->staticValue;
-        limb.PutBack();
+    // A motion takes the end along with its limb, which goes another way between its keys than what holds the end.
+    if (!ends.empty() && posed.size() > 1) {
+        const int first = *posed.begin(), last = *posed.rbegin();
+        for (const auto& [end, holder] : ends) ActorKeyRange(end, first, last);
+        for (int frame = first; frame < last; ++frame) posed.insert(frame);
     }
-    for (const ChannelKeys& limb : limbs) KeyTurnAsShown(*limb.channel, std::vector(carried.begin(), carried.end()));
-    for (const ChannelKeys& limb : now) {
-        CKeyTrack& keys = *limb.channel->track;
-        const CKeyTrack before = keys;
-        for (const int frame : carried) keys.SetKey(frame, before.ValueAt(float(frame)));
-        for (const int frame : posed) {
-            const int index = keys.IsLocked() ? -1 : limb.track.FindKey(frame);
-            if (index >= 0) *keys.KeyAt(keys.SetKey(frame, 0)) = *limb.track.KeyAt(index);
-        }
-        keys.MarkSplineDirty();
-        ChannelKeys::TellThatReplaced(*limb.channel);
-    }
+    HangEnds();
+    PutBackOthers(hung, posed, {});
 }

@@ -16,7 +16,6 @@ bool StaysAtLimb(actor& end, int firstFrame, int lastFrame);  // as it shows, an
 
 class SwitchedLimbs {
   public:
-    explicit SwitchedLimbs(figure& person);  // all that are held, and all ends that hang apart
     SwitchedLimbs(figure& person, std::vector<inkyChain*> chains, const std::vector<actor*>& ends = {});
     SwitchedLimbs(const SwitchedLimbs&) = delete;
     ~SwitchedLimbs();
@@ -26,11 +25,13 @@ class SwitchedLimbs {
         actor* end;
         actor* holder;
     };
-    void Switch();
+    void SwitchChains();
+    void HangEnds();
 
     figure& person;
     std::vector<inkyChain*> chains;
     std::vector<EndOnOther> ends;
     std::vector<ChannelKeys> limbs;     // as they were
+    std::vector<ChannelKeys> hung;      // the ends, as they were
     std::vector<ChannelKeys> switched;  // all of the figure, before it was posed
 };

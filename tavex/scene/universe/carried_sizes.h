@@ -13,6 +13,8 @@ class figure;
 // Scale, that of the carrier and of all above it; a single axis doesn't.
 float SizeForRiders(const actor& carrier);
 CarrierPlace PlaceForRiders(const actor& carrier);
+// So does a prop that turns across the stretch of another one: it would get flat in between.
+bool TurnsAcrossStretch(actor& object, const actor* carrier);
 
 bool FollowsSizeOfHolder(actor& part);  // by itself, as fingers do, and hair on a head
 

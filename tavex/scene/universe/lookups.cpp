@@ -67,6 +67,16 @@ void Increment(std::string& name) {
     name.erase(BaseName(name).find_last_of(" _") - excess, excess);
 }
 
+// True when the object had a name of the other, which keeps it.
+template <typename Named>
+bool CountOn(Named& object, const Named& other) {
+    const bool looksSame = !object.displayName.empty() && object.displayName == other.displayName;
+    const bool isSame = object.internalName == other.internalName;
+    if (looksSame) Increment(object.displayName);
+    if (isSame) Increment(object.internalName);
+    return looksSame || isSame;
+}
+
 void TellThatNamesChanged() {
     constexpr int32_t kNamesNumbered = 28;
     ShowMessage(kNamesNumbered);
@@ -137,14 +147,7 @@ void CUniverse::MakeActorNameUnique(actor* object, bool warn) {
             const bool countsWithin = belongsToFigure || (other->figure && (object->figure || isPart(other)));
             if (countsWithin && (!object->figure || object->figure != other->figure)) return;
 
-            if (!object->displayName.empty() && object->displayName == other->displayName) {
-                Increment(object->displayName);
-                changed = true;
-            }
-            if (object->internalName == other->internalName) {
-                Increment(object->internalName);
-                changed = true;
-            }
+            changed |= CountOn(*object, *other);
         });
     }
     if (changedAny && warn) TellThatNamesChanged();
@@ -161,14 +164,7 @@ void CUniverse::MakeFigureNameUnique(figure* object, bool warn) {
         changed = false;
         figures.ForEach([&](const figure* other) {
             if (other == object || object->internalName.empty() || other->internalName.empty()) return;
-            if (!object->displayName.empty() && object->displayName == other->displayName) {
-                Increment(object->displayName);
-                changed = true;
-            }
-            if (object->internalName == other->internalName) {
-                Increment(object->internalName);
-                changed = true;
-            }
+            changed |= CountOn(*object, *other);
         });
     }
     if (changedAny && warn) TellThatNamesChanged();

@@ -95,11 +95,7 @@ void MirrorJoint(const CJointChannel& source, CJointChannel& target, actor* targ
         } else {
             target.SetAngles(180 - d, 180 - c, 180 - b, 180 - a);
         }
-        target.SetDoBulge(source.doBulge);
-        target.SetPosBulgeLeft(source.posBulgeLeft);
-        target.SetPosBulgeRight(source.posBulgeRight);
-        target.SetNegBulgeLeft(source.negBulgeLeft);
-        target.SetNegBulgeRight(source.negBulgeRight);
+        target.TakeBulges(source);
         target.SetJointMult(source.jointMult);
     }
     MirrorSpheres(source, target);

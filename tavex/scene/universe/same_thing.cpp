@@ -6,6 +6,17 @@
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/universe/lookups.h"
 
+namespace {
+
+// Under names of the same stem the number tells one from the other.
+bool IsNamedByEntry(const actor& object, const KnownThing& wanted) {
+    const auto stem = [](std::string_view name) { return StripNumberSuffix(std::string(BaseName(name))); };
+    const std::string own = stem(object.internalName), other = stem(wanted.name), shown = stem(wanted.shownName);
+    return !shown.empty() && own != other && (own == shown || other == shown);
+}
+
+}  // namespace
+
 KnownThing KnownAs(const actor& object) {
     return {.kind = ObjectTypeCode(PlainKind(object.typeCode)),
             .name = object.internalName,
@@ -15,13 +26,21 @@ KnownThing KnownAs(const actor& object) {
 
 bool IsSameThing(const actor& object, const KnownThing& wanted) {
     const ObjectTypeCode kind = ObjectTypeCode(PlainKind(object.typeCode));
-    if (!object.HasBaseName(wanted.name) || (wanted.kind && kind != wanted.kind)) return false;
-    if (kind == kBodyPartType) return true;
+    if (wanted.kind && kind != wanted.kind) return false;
+    const bool hasName = object.HasBaseName(wanted.name);
+    if (kind == kBodyPartType) return hasName;
+    if (!hasName && !IsNamedByEntry(object, wanted)) return false;
     const auto isCalled = [&](const std::string& name) {
         return StripNumberSuffix(object.displayName) == StripNumberSuffix(name);
     };
     return (wanted.shownName.empty() || isCalled(wanted.shownName)) &&
            (wanted.parent.empty() || (object.parent && object.parent->HasBaseName(wanted.parent)));
+}
+
+actor* FindThing(const PointerListOf<actor>& among, const KnownThing& wanted) {
+    actor* const named =
+        among.Find([&](const actor* each) { return each->HasBaseName(wanted.name) && IsSameThing(*each, wanted); });
+    return named ? named : among.Find([&](const actor* each) { return IsSameThing(*each, wanted); });
 }
 
 bool IsPosed(const actor& object) {

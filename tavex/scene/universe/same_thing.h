@@ -5,6 +5,7 @@
 
 #include <string>
 
+#include "tavex/base/pointer_list.h"
 #include "tavex/scene/scene_object_types.h"
 
 class actor;
@@ -19,8 +20,11 @@ struct KnownThing {
 KnownThing KnownAs(const actor& object);
 
 // In whatever figure or scene: parts of a body are the same by their names. Everything else has to be of the same kind,
-// called the same by the user, but for a number that the scene adds to it, and to hang on the same part.
+// called the same by the user, but for a number that the scene adds to it, and to hang on the same part. Entries of the
+// library give things the user's names: the box that he calls Tray, Box_1, comes back as Tray_1.
 bool IsSameThing(const actor& object, const KnownThing& wanted);
+// The one among them that has the internal name, or else that has it from an entry.
+actor* FindThing(const PointerListOf<actor>& among, const KnownThing& wanted);
 
 // Whether a pose is also that of the object: of the body with its hands and face, and of what these hold. Hair and
 // magnets stay as they have been fitted to somebody.

@@ -338,7 +338,6 @@ void CGrouping::MakeProps(bool ofEachGroup) {
     const Restoring filling(isFilling, true);  // the new props are chosen for a moment
     {
         const Restoring quiet(gBatchUpdate, true);
-        owner->EditGeometry();
         owner->BeginVertexEdit();
         if (ofEachGroup) {
             for (const std::string& group : GroupNames(*owner->geometry)) {

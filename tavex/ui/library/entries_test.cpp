@@ -12,6 +12,7 @@
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/lookups.h"
@@ -96,7 +97,7 @@ TEST_F(Entries, APropComesWithItsOwnLight) {
     }
 }
 
-TEST_F(Entries, OfAWholeScenePropsAreKept) {
+TEST_F(Entries, OfAWholeScenePropsAndSpotLightsAreKept) {
     const LibraryEntry entry{LibraryKind::Prop, "Basic Props", "All"};
     actor *const cup = Add("Basic Props", "Cup"), *const lamp = Add("Furniture", "Lamp");
     document->ChangeParent(*cup, Part("rHand"), false);
@@ -110,7 +111,7 @@ TEST_F(Entries, OfAWholeScenePropsAreKept) {
     document->ForEachActor([&](const actor* object) {
         if (!before.contains(object)) added.insert(std::string(StripNumberSuffix(object->displayName)));
     });
-    EXPECT_EQ(added, (std::multiset<std::string>{"Cup", "Lamp", "Light", "Shadow Camera"}));
+    EXPECT_EQ(added, (std::multiset<std::string>{"Cup", "Lamp", "Light", "Light", "Shadow Camera", "Shadow Camera"}));
 
     document->MarkAllActors(false);
     Part("chest")->SetMarked(true);
@@ -150,13 +151,26 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
     const std::pair<const char*, Steps> kScenes[] = {
         {"that it was made in", [&] { lamp->SetForGood(kTranslateXId, 0.7f), document->UpdateActor(lamp); }},
         {"without them", [&] { deleteNamed("Torch"), deleteNamed("Bulb"); }},
-        {"with another light of that name", [&] { deleteNamed("Torch"), AddSpot(nullptr); }},
+        {"where they are counted otherwise",
+         [&] {
+             deleteNamed("Torch"), deleteNamed("Bulb");
+             AddSpot(nullptr, "Gone"), AddSpot(Part("rHand"), "Torch"), deleteNamed("Gone");
+         }},
+        {"with another light of that name", [&] { deleteNamed("Torch"), AddSpot(nullptr, "Spare"); }},
         {"with somebody else",
          [&] {
              deleteNamed("Torch");
              AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
          }},
         {"without the lamp", [&] { deleteNamed("Bulb"), Delete(lamp); }},
+        {"with another thing in its place",
+         [&] {
+             actor* const house = Add("Furniture", "Lamp");
+             house->SetDisplayName("House");
+             house->SetForGood(kTranslateXId, 0.9f);
+             document->UpdateActor(house);
+             deleteNamed("Bulb"), deleteNamed("Spare"), AddSpot(house);
+         }},
     };
     for (const auto& [what, prepare] : kScenes) {
         prepare();
@@ -165,6 +179,7 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
         const actor* const held = document->FindActorByDisplayName("Torch");
         const actor* const hung = document->FindActorByDisplayName("Bulb");
         ASSERT_TRUE(held && hung) << what;
+        EXPECT_FALSE(document->FindActorByDisplayName("Torch 2")) << what;
         EXPECT_EQ(held->parent, Part("rHand")) << what;
         EXPECT_LT(Length(Place(*held, Part("rHand")) - inHand), 1e-3f) << what;
         const bool isOnLamp = hung->parent != document->rootActor;
@@ -202,6 +217,21 @@ TEST_F(Entries, CamerasHangAgainWhereTheyHung) {
     }
     Apply(behind);
     EXPECT_LT(Length(eye.EyePoint() - fromBehind), 1e-3f) << "it hangs on nobody now";
+
+    const auto hangOnBox = [&](const char* name, float height) {
+        actor* const box = document->AddBuiltinProp(cmdCreateBox);
+        box->SetDisplayName(name);
+        box->SetForGood(kScaleYId, height);
+        document->UpdateActor(box);
+        document->ChangeParent(eye, box, false);
+        return box;
+    };
+    actor* const tray = hangOnBox("Tray", 0.1f);
+    ASSERT_TRUE(WriteCameraFile(*document, entry.Path()));
+    Delete(tray);
+    hangOnBox("House", 4);
+    Apply(entry);
+    EXPECT_LT(Length(eye.EyePoint() - fromBehind), 1e-3f) << "it hangs on no other thing";
 }
 
 TEST_F(Entries, WhatPointsAtSomethingKeepsTheDirection) {
@@ -275,6 +305,7 @@ TEST_F(Entries, APropThatIsKeptWithItsParentHangsOnThatOrKeepsItsPlace) {
 
         const std::pair<const char*, Steps> kScenes[] = {
             {"with its parent", [] {}},
+            {"with its parent from the library", [&] { carrier->SetInternalName("Lamp } off_1"); }},
             {"without it", [&] { Delete(carrier), carrier = document->rootActor; }},
             {"with another of that name",
              [&] { EXPECT_EQ(makeCarrier(isLight, "House")->internalName, internalName); }},
@@ -287,6 +318,79 @@ TEST_F(Entries, APropThatIsKeptWithItsParentHangsOnThatOrKeepsItsPlace) {
                 EXPECT_NEAR(gCurrentActor->GetWorldMatrix()[i], place[i], 1e-3f) << what << isLight;
         }
     }
+}
+
+TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
+    const LibraryEntry entry{LibraryKind::Prop, "Basic Props", "Pulled"};
+    const auto addBall = [&](const char* name, float place) {
+        actor* const ball = document->AddBuiltinProp(cmdCreateBall);
+        ball->SetDisplayName(name);
+        ball->SetForGood(kTranslateXId, place);
+        document->UpdateActor(ball);
+        return ball;
+    };
+    const auto addMagnet = [&](actor* target) {
+        document->SelectActor(target);
+        Do(cmdCreateMagnet);
+        return static_cast<CDeformerProp*>(gCurrentActor.Get());
+    };
+    const auto keep = [&](actor* object) {
+        document->SelectActor(object);
+        ASSERT_TRUE(WriteLibrarySnippet(*document, entry, false));
+    };
+    const auto applied = [&] {
+        std::set<const actor*> before;
+        document->ForEachActor([&](const actor* object) { before.insert(object); });
+        Apply(entry);
+        CDeformerProp* added = nullptr;
+        document->ForEachActor([&](actor* object) {
+            if (!before.contains(object) && object->IsKindOf(kAnyDeformerProp))
+                added = static_cast<CDeformerProp*>(object);
+        });
+        return added;
+    };
+    const auto pulledBy = [](const CDeformerProp& magnet) {
+        std::set<std::string> names;
+        for (const deformerPropChan* channel : magnet.targetChannels) names.insert(channel->owner->displayName);
+        return names;
+    };
+    using Names = std::set<std::string>;
+
+    actor *const apple = addBall("Apple", 0.3f), *const pear = addBall("Pear", 0.32f);
+    const std::string nameOfApple = apple->internalName;
+    CDeformerProp* magnet = addMagnet(pear);
+    magnet->TargetChannel(apple);
+    document->UpdateAndSolve();
+    const Matrix4 place = magnet->GetWorldMatrix();
+    keep(apple);
+    magnet = applied();
+    EXPECT_EQ(pulledBy(*magnet), (Names{"Apple 1", "Pear"}));
+    EXPECT_EQ(gCurrentActor->displayName, "Apple 1");
+    const auto expectAt = [](const Matrix4& place, const actor& object) {
+        for (int i = 0; i < 16; ++i) EXPECT_NEAR(object.GetWorldMatrix()[i], place[i], 1e-3f);
+    };
+    expectAt(place, *magnet);
+
+    keep(pear);
+    EXPECT_EQ(pulledBy(*applied()), (Names{"Apple", "Pear 1"}));
+    Delete(document->FindActorByDisplayName("Apple 1"));
+    Delete(apple);
+    EXPECT_EQ(addBall("Plum", 0.3f)->internalName, nameOfApple);
+    EXPECT_EQ(pulledBy(*applied()), (Names{"Pear 2"}));
+
+    // A magnet alone.
+    magnet = addMagnet(Part("chest"));
+    magnet->SetForGood(kTranslateYId, 0.4f);
+    Part("abdomen")->SetForGood(kRotateXId, 30);
+    document->UpdateAll();
+    document->UpdateAndSolve();
+    keep(magnet);
+    expectAt(magnet->GetWorldMatrix(), *applied());
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    magnet = applied();
+    EXPECT_EQ(magnet->base->parent, Part("chest"));
+    EXPECT_EQ(magnet->figure, document->currentFigure);
+    EXPECT_TRUE(magnet->targetChannels.size() == 1 && magnet->targetChannels[0]->owner == Part("chest"));
 }
 
 TEST_F(Entries, ASleeveBendsWithTheArmThatItComesTo) {

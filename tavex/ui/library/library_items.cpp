@@ -1,5 +1,6 @@
 #include "tavex/ui/library/library_items.h"
 
+#include <deque>
 #include <optional>
 #include <unordered_set>
 
@@ -59,9 +60,8 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
 
 // ---- Props
 
-// Of the objects, those that an entry can keep as props, with the lights and cameras on them. The ground and bodies
-// with their hair and magnets stay where they are. Whoever has chosen a camera that hangs on no prop has chosen the
-// whole scene, which keeps its lights, too.
+// Of the objects, those that an entry can keep: props, spot lights, and all lights and cameras on props. The ground,
+// the scene's own lights and cameras, and bodies with their hair and magnets stay where they are.
 std::vector<actor*> PropsAmong(const std::vector<actor*>& objects) {
     const std::unordered_set<const actor*> chosen(objects.begin(), objects.end());
     const auto isOfBody = [&](const actor& object) {
@@ -77,17 +77,14 @@ std::vector<actor*> PropsAmong(const std::vector<actor*>& objects) {
             if (chosen.contains(above) && isProp(*above)) return true;
         return false;
     };
-    const bool isWholeScene = std::ranges::any_of(objects, [&](const actor* object) {
-        const auto* view = dynamic_cast<const camera*>(object);
-        return view && !view->ParentLight() && !hangsOnProp(object);
-    });
 
     std::vector<actor*> props;
     std::ranges::copy_if(objects, std::back_inserter(props), [&](const actor* object) {
         const auto* view = dynamic_cast<const camera*>(object);
         if (view && view->ParentLight()) return false;  // for its shadows
-        if (view || object->IsKindOf(kLightType)) return hangsOnProp(object) || (!view && !isWholeScene);
-        return isProp(*object);
+        const auto* lamp = dynamic_cast<const light*>(object);
+        const bool isSpot = lamp && lamp->lightType == kSpotLight;
+        return view || lamp ? isSpot || hangsOnProp(object) : isProp(*object);
     });
     return props;
 }
@@ -112,7 +109,7 @@ void RemoveOthers(TUIDoc& document, std::vector<actor*>& added) {
 
 bool AddProps(TUIDoc& document, const LibraryEntry& entry) {
     document.BeginUndoStep();
-    actor* chosen = nullptr;  // one that carries the others
+    actor* chosen = nullptr;  // one that carries the others, and no magnet of it
     std::vector<actor*> added = ReadNewActors(document, entry, kNewObjectsIO);
     RemoveOthers(document, added);
     if (added.empty()) return document.TakeBackUndoStep(), false;
@@ -127,7 +124,9 @@ bool AddProps(TUIDoc& document, const LibraryEntry& entry) {
         object->SetFlag(kActorCustomMaterial, true);
         static_cast<prop*>(object)->smartParent = false;  // from here on it has this parent
         document.UpdateActor(object);
-        if (!chosen || !std::ranges::count(added, object->parent.Get())) chosen = object;
+        const bool isCarried = std::ranges::count(added, object->parent.Get());
+        const bool isMagnetOfIt = chosen && !IsDeformerPart(*chosen) && IsDeformerPart(*object);
+        if (!chosen || (!isCarried && !isMagnetOfIt)) chosen = object;
     }
     // What it deforms has got channels for it.
     if (std::ranges::any_of(added, [](const actor* object) { return IsDeformerPart(*object); })) document.ForgetUndo();
@@ -326,14 +325,12 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
         document.MarkAllActors(false);
         current->SetMarked(true);
     }
-    std::optional<Restoring<bool>> findsParent;  // in whatever figure it comes to
     std::optional<Restoring<Vector3>> end;
     const actor* const head = entry.kind == LibraryKind::Hair && !markedOnly ? current->parent.Get() : nullptr;
     if (head && head->figure && !HairBeginsAt(*current, head->origin)) {
         keepsParent = true;
         end.emplace(current->endPoint, current->origin);  // no length that FitHair could fit to another head
     }
-    if (keepsParent) findsParent.emplace(static_cast<prop*>(current)->smartParent, true);
     document.SetAllChannelsChanged(true);
 
     const auto present = document.CollectAllActors();
@@ -348,11 +345,14 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
     for (actor* object : marked) object->SetMarked(true);
 
     // A cup that is chosen with its table stays on it. What hung on something that stays behind keeps its place, but
-    // for hair, which gets another head.
-    const auto keepsItsParent = [&](const actor& object) {
-        const bool isChosenToo = object.parent && object.parent->HasFlag(kActorMarked);
-        return isChosenToo || IsDeformerPart(object) || (keepsParent && &object == current);
-    };
+    // for hair, which gets another head. A magnet alone was made for what it stands on.
+    keepsParent |= std::ranges::all_of(marked, [](const actor* object) { return IsDeformerPart(*object); });
+    const auto isChosenToo = [](const actor* parent) { return parent && parent->HasFlag(kActorMarked); };
+    const auto keepsItsParent = [&](const actor& object) { return keepsParent || isChosenToo(object.parent); };
+    std::deque<Restoring<bool>> findParents;  // in whatever figure they come to
+    for (actor* object : marked)
+        if (keepsParent && object->parent != document.rootActor && !isChosenToo(object->parent))
+            findParents.emplace_back(static_cast<prop*>(object)->smartParent, true);
     const Restoring mode(gSceneIOFlags, uint32_t(kNormalIO | kOneKeyIO | kMarkedIO));
     const auto [first, last] = FramesToWrite(document);
     PassingChanges changes(first, last);

@@ -7,6 +7,7 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/ui/library/library_items.h"
 #include "tavex/ui/support/popup_menus.h"
@@ -265,6 +266,16 @@ TEST_F(Walking, ArmsSwingWhoseHandsInverseKinematicsHolds) {
     EXPECT_LT(hand.y, Joint("lShldr").y - 0.15f) << "it stayed stretched out";
     GoTo(15);
     EXPECT_GT(std::abs(Joint("lHand").z - hand.z), 0.05f);
+}
+
+TEST_F(Walking, HandsThatHangOnSomethingStayOnTheirFreeArms) {
+    actor *const box = document->AddBuiltinProp(cmdCreateBox), *const hand = walker->PartNamed("lHand");
+    document->ChangeParent(*hand, box, false);
+    generator.options.onTheSpot = true;
+    generator.SetFrameRange(0, 30, 30);
+    ASSERT_TRUE(generator.Generate());
+    EXPECT_EQ(hand->parent, box);
+    EXPECT_TRUE(StaysAtLimb(*hand, 0, 30));
 }
 
 TEST_F(Walking, FreeLegsGetKeysOnlyWhereTheyWalk) {

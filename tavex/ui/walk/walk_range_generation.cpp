@@ -58,6 +58,10 @@ struct Ends {
     float start = 0, end = 0;
 };
 
+bool IsFoot(const actor* part) {
+    return std::ranges::any_of(kFeet, [part](const char* foot) { return part->HasBaseName(foot); });
+}
+
 // The walk leads the feet and turns the arms, whose hands inverse kinematics would hold where they are. Those that hang
 // on something stay there.
 std::vector<inkyChain*> LimbsToSwitch(const figure& walker) {
@@ -65,10 +69,16 @@ std::vector<inkyChain*> LimbsToSwitch(const figure& walker) {
     for (const auto& chain : walker.chains) {
         const actor* const goal = chain->Goal();
         if (!goal) continue;
-        const bool isLeg = std::ranges::any_of(kFeet, [&](const char* foot) { return goal->HasBaseName(foot); });
-        if (isLeg ? !chain->IsOn() : chain->IsOn() && !IsHeldFromOutside(*goal)) limbs.push_back(chain.get());
+        if (IsFoot(goal) ? !chain->IsOn() : chain->IsOn() && !IsHeldFromOutside(*goal)) limbs.push_back(chain.get());
     }
     return limbs;
+}
+
+// Hands that hang on something although their arm is free swing with that.
+std::vector<actor*> HandsToTakeAlong(const figure& walker) {
+    std::vector<actor*> hands = EndsApart(walker);
+    std::erase_if(hands, IsFoot);
+    return hands;
 }
 
 void BlendEnds(const Ends& ends, const WalkOptions& options, int first, int last) {
@@ -96,7 +106,7 @@ void CWalkGenerator::SetFrameRange(int32_t start, int32_t end, int32_t rate) {
 bool CWalkGenerator::Generate() {
     if (!walker || !walker->root) return false;
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
-    std::optional<SwitchedLimbs> limbs(std::in_place, *walker, LimbsToSwitch(*walker));
+    std::optional<SwitchedLimbs> limbs(std::in_place, *walker, LimbsToSwitch(*walker), HandsToTakeAlong(*walker));
     const bool isDone = CanWalk() && KeyRange();
     limbs.reset();
     walker->UpdateInkyChannels();
