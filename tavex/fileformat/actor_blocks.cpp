@@ -69,6 +69,10 @@ actor* FindOutsider(const CUniverse& scene, const KnownThing& wanted) {
     return FindThing(scene.actors, wanted);
 }
 
+bool IsCarrier(const SceneReader& in, const actor& object, std::string_view name) {
+    return object.internalName == name && (!in.carrier || IsSameThing(object, *in.carrier));
+}
+
 actor* LookupReadActor(const SceneReader& in, std::string_view name) {
     for (const auto& named : in.actors) {
         const auto found = named.find(std::string(name));
@@ -98,6 +102,11 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     object->SetInternalName(name);
     object->SetDisplayName(name);
     in.newActors.insert(object);
+    if (object->internalName == name || !object->IsKindOf(kAnyProp)) return object;
+    // Somebody else has one of that name. It may have it, too, as soon as its figure has it.
+    in.afterwards.push_back([made = ObjectRef<actor>(object), own = std::string(name)] {
+        if (made && made->figure) made->SetInternalName(own);
+    });
     return object;
 }
 
@@ -146,7 +155,7 @@ actor* FindLightOfScene(SceneReader& in, std::string_view name) {
         const actor* const parent = lamp->parent;
         if (!parent || isRead(lamp) || StripNumberSuffix(lamp->internalName) != stem) return false;
         const bool isCalledSo = StripNumberSuffix(lamp->displayName) == shown;
-        if (parent == holder || (!in.carrier && parent->internalName == carrier)) return lamp == named || isCalledSo;
+        if (parent == holder || IsCarrier(in, *parent, carrier)) return lamp == named || isCalledSo;
         return isCalledSo && hasOwnName && !parent->IsKindOf(kAnyProp);
     };
     return named && named->IsKindOf(kLightType) && isIt(named) ? named : in.scene->lights.Find(isIt);

@@ -119,6 +119,12 @@ void actor::WriteAlternateGeometries(SceneWriter& out) {
 
 // ---- The body ----
 
+bool IsKeptWith(const actor& object, const actor& other) {
+    if (SceneIO(kMarkedIO)) return other.HasFlag(kActorMarked);
+    if (!SceneIO(kPoseIO | kCurrentValuesIO)) return true;
+    return other.figure == object.figure && (other.IsKindOf(kBodyPartType) || IsDefinitionKept(other));
+}
+
 void WriteOutsider(SceneWriter& out, std::string_view keyword, const actor& object) {
     out("\t", keyword, "\n\t\t{\n\t\tkind ", KeywordOf(object), "\n\t\tname ");
     out.AddShownName(object.displayName, {1024, 1025, 1026, 1027, 1052});
@@ -202,13 +208,6 @@ void WriteBlock(actor& object, SceneWriter& out, WriteOwnLines writeOwnLines) {
 
 void WriteReference(SceneWriter& out, std::string_view keyword, const actor* object) {
     if (object) out("\t", keyword, " ", Name{object->internalName}, "\n");
-}
-
-// Whether the file that holds the one holds the other, too.
-bool IsKeptWith(const actor& object, const actor& other) {
-    if (SceneIO(kMarkedIO)) return other.HasFlag(kActorMarked);
-    if (!SceneIO(kPoseIO | kCurrentValuesIO)) return true;
-    return other.figure == object.figure && (other.IsKindOf(kBodyPartType) || IsDefinitionKept(other));
 }
 
 // Of what stays behind, magnets pull the same things again. Those of the library pull the same parts of whoever is

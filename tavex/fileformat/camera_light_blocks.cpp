@@ -40,7 +40,7 @@ void WriteWhereItHangs(SceneWriter& out, const actor& object) {
 // On whoever is chosen, unless it hangs there still. At other frames it stays in its place.
 void ReadCarrier(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
-    if (!in.carrier && object.parent && object.parent->internalName == name) return;
+    if (object.parent && IsCarrier(in, *object.parent, name)) return;
     actor* carrier = in.carrier ? FindOutsider(*in.scene, *in.carrier) : CarrierInScene(*in.scene, name);
     if (!carrier) {
         in.adrift.insert(&object);

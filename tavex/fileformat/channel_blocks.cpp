@@ -12,6 +12,7 @@
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/morph_target.h"
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/object_factory.h"
@@ -449,7 +450,11 @@ bool IsWritten(const CChannel& channel, Role role) {
         case Role::DepthMap:
             return !SceneIO(kPoseIO) && (!SceneIO(kCurrentValuesIO) || (owner.IsKindOf(kAnyProp) && owner.figure));
         case Role::Framing: return !SceneIO(kPoseIO);
-        case Role::Deformer: return !SceneIO(kScalesIO) && (!SceneIO(kPoseIO) || SceneIO(kFigureDeformersIO));
+        case Role::Deformer: {
+            const actor* const deformer = static_cast<const deformerPropChan&>(channel).deformer;
+            const bool areKept = !SceneIO(kPoseIO) || SceneIO(kFigureDeformersIO);
+            return !SceneIO(kScalesIO) && areKept && (!deformer || IsKeptWith(owner, *deformer));
+        }
         case Role::Definition: return isAll;
         default: return true;
     }

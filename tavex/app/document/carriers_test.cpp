@@ -395,39 +395,6 @@ TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
     }
 }
 
-// Which are those of wrist and ankle.
-TEST_F(Carriers, LimitsDoNotTurnHandsAndFeetThatHangOnSomething) {
-    const Restoring limits(gUseLimits, true);
-    for (const char* const name : {"lHand", "lFoot"}) {
-        TearDown();
-        SetUp();
-        actor& end = *person->PartNamed(name);
-        if (end.goalOfChain->IsOn()) Switch(end.goalOfChain);
-        document->SetUseLimits(true);
-        const std::vector<Vector3> before = Skin();
-        const auto expectSame = [&](const char* step) {
-            EXPECT_LT(Farthest(Skin(), before), kMillimetre) << name << step;
-        };
-        actor* const box = Make({"box", 0, {{nullptr, kRotateYId, 130}}});
-        document->ChangeParent(end, box, false);
-        Do(cmdUndo);
-        EXPECT_TRUE(end.FindChannelById(kRotateYId)->clampMin) << name;
-        document->ChangeParent(end, box, false);
-        expectSame(" hung there");
-        for (const char* step : {" limits off", " limits on"}) {
-            Do(cmdUseLimits);
-            expectSame(step);
-        }
-        SaveAndOpen();
-        expectSame(" opened");
-        actor& opened = *person->PartNamed(name);
-        document->ChangeParent(opened, opened.nonInkyParent, false);
-        expectSame(" given back");
-        SetValue(name, kRotateYId, 170);
-        EXPECT_LT(opened.FindChannelById(kRotateYId)->GetValue(), 170) << name;
-    }
-}
-
 // Whatever held the one that was copied, and holds the one that takes its dials now.
 TEST_F(Carriers, HandsAndFeetTakeTheDialsThatWereCopiedAsTheyLookOnTheirLimb) {
     const struct Hold {
@@ -488,6 +455,12 @@ TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
             ChangeFigure();
             EXPECT_LT(Farthest(Skin(), before), kMillimetre) << name << isOn;
             expectHung();
+            SetValue("chest", kRotateXId, 30);
+            const std::vector<Vector3> apart = Skin();
+            ChangeFigure();
+            EXPECT_LT(Farthest(Skin(), apart), kMillimetre) << "away from its limb, " << name << isOn;
+            EXPECT_EQ(hand()->parent, person->PartNamed(name)) << name << isOn;
+            SetValue("chest", kRotateXId, 0);
             ChangeFigure("Woman", false);
             expectHung();
         }
@@ -608,6 +581,66 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
         document->SelectActor(document->FindActor(carrierName));
         document->DeleteCurrentActor(false);
         expectSame("without it");
+    }
+}
+
+// These have no sizes that could make up for those of a carrier.
+TEST_F(Carriers, WhatHangsOnALightOrCameraStaysAsItIs) {
+    for (const Carrier& carrier : kCarriers) {
+        for (const bool isLight : {true, false}) {
+            TearDown();
+            SetUp();
+            actor* const holder = Make(carrier);
+            actor* const lamp = isLight ? static_cast<actor*>(document->lights.GetFirst()) : document->mainCamera.Get();
+            actor* const shade = document->AddBuiltinProp(cmdCreateBox);
+            shade->SetForGood(kRotateYId, 25);
+            shade->SetForGood(kTranslateXId, -0.2f);
+            for (actor* object : {shade, person->root.Get()}) document->ChangeParent(*object, lamp, false);
+            const auto corners = [&] {
+                std::vector<Vector3> places = Skin();
+                for (const Vector3& corner : {Vector3{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
+                    places.push_back(MatrixTransformPoint(corner, shade->displayMatrix));
+                return places;
+            };
+            const std::vector<Vector3> before = corners();
+            const auto expectSame = [&](const char* step) {
+                EXPECT_LT(Farthest(corners(), before), kMillimetre)
+                    << (isLight ? "light on a " : "camera on a ") << carrier.name << ", " << step;
+            };
+            document->ChangeParent(*lamp, holder, false);
+            expectSame("hung there");
+            Do(cmdUndo);
+            expectSame("undone");
+            Do(cmdUndo);
+            expectSame("done again");
+            document->ChangeParent(*lamp, document->rootActor, false);
+            expectSame("taken off");
+            document->ChangeParent(*lamp, holder, false);
+            const std::vector<Vector3> skin = Skin();
+            SaveAndOpen();
+            EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "opened on a " << carrier.name;
+        }
+    }
+}
+
+TEST_F(Carriers, LimitsOfWristsAndAnklesCountFromTheirLimb) {
+    for (const bool isLimitedFirst : {true, false}) {
+        TearDown();
+        SetUp();
+        const Restoring limits(gUseLimits, false);
+        actor* const holder = Make(kCarriers[3]);
+        actor* const ends[] = {person->PartNamed("lHand"), person->PartNamed("rFoot")};
+        for (const actor* end : ends)
+            if (end->goalOfChain->IsOn()) Switch(end->goalOfChain);
+        if (isLimitedFirst) Do(cmdUseLimits);
+        const std::vector<Vector3> before = Skin();
+        for (actor* end : ends) document->ChangeParent(*end, holder, false);
+        if (!isLimitedFirst) Do(cmdUseLimits);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "limited " << (isLimitedFirst ? "before" : "after");
+        for (actor* end : ends) document->ChangeParent(*end, end->nonInkyParent, false);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "taken off";
+        ends[0]->FindChannelById(kRotateZId)->SetValue(170);
+        EXPECT_LT(ends[0]->FindChannelById(kRotateZId)->GetValue(), 170);
     }
 }
 

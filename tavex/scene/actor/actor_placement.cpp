@@ -143,6 +143,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
         if (angles != orientation) SetOrientation(angles.x, angles.y, angles.z, true);
     };
     const auto reexpress = [&] {
+        const Restoring limits(gUseLimits, gUseLimits && !IsChainGoal());  // they don't count from the new parent
         const Matrix4 identity;
         if (!view) {
             CarrierPlace there;

@@ -227,7 +227,11 @@ TEST_F(Entries, CamerasHangAgainWhereTheyHung) {
         return box;
     };
     actor* const tray = hangOnBox("Tray", 0.1f);
+    document->ChangeParent(*tray, Part("rHand"), false);
     ASSERT_TRUE(WriteCameraFile(*document, entry.Path()));
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    Apply(entry);
+    EXPECT_EQ(eye.parent, tray) << "which somebody else holds";
     Delete(tray);
     hangOnBox("House", 4);
     Apply(entry);
@@ -391,6 +395,23 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
     EXPECT_EQ(magnet->base->parent, Part("chest"));
     EXPECT_EQ(magnet->figure, document->currentFigure);
     EXPECT_TRUE(magnet->targetChannels.size() == 1 && magnet->targetChannels[0]->owner == Part("chest"));
+
+    // A figure with its own magnet, and without that of a plum.
+    actor* const plum = document->FindActorByDisplayName("Plum");
+    magnet->TargetChannel(plum);
+    addMagnet(plum)->TargetChannel(Part("chest"));
+    const auto countPulls = [](const actor& object) {
+        return std::ranges::count_if(object.channels,
+                                     [](CChannel* each) { return each->IsKindOf(kDeformerPropChannel); });
+    };
+    ASSERT_TRUE(document->currentFigure->WriteFigureFile("Pulled.cr2", "People"));
+    for (const char* name : {"Plum", "Peach"}) {
+        plum->SetDisplayName(name);
+        const auto before = countPulls(*plum);
+        AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Pulled"});
+        EXPECT_EQ(countPulls(*Part("chest")), 1);
+        EXPECT_EQ(countPulls(*plum), before + (name == std::string("Plum")));
+    }
 }
 
 TEST_F(Entries, ASleeveBendsWithTheArmThatItComesTo) {

@@ -210,10 +210,6 @@ void AddLibraryFigure(TUIDoc& document, const LibraryEntry& entry) {
 
 namespace {
 
-bool IsFigureHead(const actor* object) {
-    return object->HasBaseName("head");
-}
-
 class PosedFilter : public CActorFilter {
   public:
     using CActorFilter::CActorFilter;
@@ -224,10 +220,13 @@ class PosedFilter : public CActorFilter {
 
 class HeadFilter : public CActorFilter {
   public:
-    using CActorFilter::CActorFilter;
+    HeadFilter(uint32_t word, const figure& person) : CActorFilter(word), head(person.PartNamed("head")) {}
     bool AcceptsActor(const actor* object) const override {
-        return IsFigureHead(object) && CActorFilter::AcceptsActor(object);
+        return object == head && CActorFilter::AcceptsActor(object);
     }
+
+  private:
+    const actor* const head;
 };
 
 // The user may choose the objects of some kinds. Poses and faces begin with all of them, the others with none.
@@ -236,14 +235,14 @@ struct ObjectChoice {
     bool allAtFirst = false;
 };
 
-ObjectChoice ChoiceFor(LibraryKind kind) {
+ObjectChoice ChoiceFor(LibraryKind kind, const figure* person) {
     constexpr uint32_t kAll = 0x10000E30;
     switch (kind) {
         case LibraryKind::Pose: return {std::make_unique<PosedFilter>(kAll | kAcceptProps), true};
         case LibraryKind::Light:
         case LibraryKind::Camera:
             return {std::make_unique<CActorFilter>(kAll | kAcceptCameras | kAcceptLights | kAcceptProps), false};
-        case LibraryKind::Face: return {std::make_unique<HeadFilter>(kAll), true};
+        case LibraryKind::Face: return {std::make_unique<HeadFilter>(kAll, *person), true};
         case LibraryKind::Prop: return {std::make_unique<CActorFilter>(kAll | 0xF), false};
         default: return {};
     }
@@ -279,7 +278,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
         document.SelectActor(hair);
     }
 
-    const ObjectChoice choice = ChoiceFor(entry.kind);
+    const ObjectChoice choice = ChoiceFor(entry.kind, person);
     CSetName dialog;
     dialog.Init(&document, {&document, choice.filter.get(), choice.allAtFirst});
     if (dialog.RunModal() != cmdOK) return false;
