@@ -340,7 +340,9 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
     };
     const auto keep = [&](actor* object) {
         document->SelectActor(object);
+        const std::string before = Objects();
         ASSERT_TRUE(WriteLibrarySnippet(*document, entry, false));
+        EXPECT_EQ(FirstDifference(before, Objects()), "") << "saving changes nothing";
     };
     const auto applied = [&] {
         std::set<const actor*> before;
@@ -412,6 +414,24 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
         EXPECT_EQ(countPulls(*Part("chest")), 1);
         EXPECT_EQ(countPulls(*plum), before + (name == std::string("Plum")));
     }
+}
+
+TEST_F(Entries, HairIsPulledByItsMagnetOnAnotherHeadToo) {
+    const LibraryEntry entry{LibraryKind::Hair, "Basic Hair", "Pulled"};
+    actor* const hair = Part("hair");
+    document->SelectActor(hair);
+    Do(cmdCreateMagnet);
+    const auto aboveJoint = [&] {
+        const auto isMagnet = [](const actor* object) { return object->IsKindOf(kAnyDeformerProp); };
+        const actor* const magnet = document->currentFigure->actors.Find(isMagnet);
+        return magnet ? Place(*magnet).y - Part("head")->origin.y : 0;
+    };
+    const float height = aboveJoint();
+    document->SelectActor(hair);
+    ASSERT_TRUE(WriteLibrarySnippet(*document, entry, false));
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    Apply(entry);
+    EXPECT_NEAR(aboveJoint(), height, 5e-3f);
 }
 
 TEST_F(Entries, ASleeveBendsWithTheArmThatItComesTo) {
