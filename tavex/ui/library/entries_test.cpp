@@ -143,6 +143,7 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
     light* const torch = AddSpot(Part("rHand"), "Torch");
     actor* const lamp = Add("Furniture", "Lamp");
     light* const bulb = AddSpot(lamp, "Bulb");
+    AddSpot(torch, "Spark");
     const Vector3 inHand = Place(*torch, Part("rHand")), inLamp = Place(*bulb, lamp), inRoom = Place(*bulb);
     ASSERT_TRUE(WriteLightFile(*document, entry.Path()));
     EXPECT_EQ(torch->parent, Part("rHand")) << "saving changes nothing";
@@ -150,7 +151,7 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
     const auto deleteNamed = [&](const char* name) { Delete(document->FindActorByDisplayName(name)); };
     const std::pair<const char*, Steps> kScenes[] = {
         {"that it was made in", [&] { lamp->SetForGood(kTranslateXId, 0.7f), document->UpdateActor(lamp); }},
-        {"without them", [&] { deleteNamed("Torch"), deleteNamed("Bulb"); }},
+        {"without them", [&] { deleteNamed("Torch"), deleteNamed("Bulb"), deleteNamed("Spark"); }},
         {"where they are counted otherwise",
          [&] {
              deleteNamed("Torch"), deleteNamed("Bulb");
@@ -181,6 +182,7 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
         ASSERT_TRUE(held && hung) << what;
         EXPECT_FALSE(document->FindActorByDisplayName("Torch 2")) << what;
         EXPECT_EQ(held->parent, Part("rHand")) << what;
+        EXPECT_EQ(document->FindActorByDisplayName("Spark")->parent, held) << what;
         EXPECT_LT(Length(Place(*held, Part("rHand")) - inHand), 1e-3f) << what;
         const bool isOnLamp = hung->parent != document->rootActor;
         EXPECT_LT(Length(isOnLamp ? Place(*hung, lamp) - inLamp : Place(*hung) - inRoom), 1e-3f) << what;
