@@ -324,6 +324,69 @@ TEST_F(Carriers, HeldLimbsTakeOnlyTheKeysOfAMotion) {
     EXPECT_LE(bend->track->KeyCount(), 3) << "as many as the hand has that hangs elsewhere";
 }
 
+TEST_F(Carriers, HandsOfTheLibraryComeBackAsTheyLookOnTheirForearm) {
+    const struct Hold {
+        const char* name;
+        bool isOn;
+        const Carrier* carrier = nullptr;
+    } kFree = {"free", false}, kOthers[] = {{"held", true},
+                                            {"free on a board", false, &kCarriers[3]},
+                                            {"held on a board", true, &kCarriers[3]},
+                                            {"free on a child", false, &kCarriers[5]}};
+    const auto hold = [&](actor& hand, const Hold& how) {
+        if (how.isOn) Switch(hand.goalOfChain);
+        if (how.carrier) document->ChangeParent(hand, Make(*how.carrier), false);
+    };
+    const auto standAnew = [&] {
+        TearDown();
+        SetUp();
+        ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+    };
+    const auto expectSame = [&](const Hold& kept, const Hold& now, const char* name, HandSide side) {
+        standAnew();
+        hold(*person->PartNamed("lHand"), kept);
+        ASSERT_TRUE(person->WriteHandFile("Kept", "Basic Hands", true));
+        standAnew();
+        const std::vector<Vector3> wanted = Skin();
+        actor& hand = *person->PartNamed(name);
+        for (const int channel : {kRotateXId, kRotateYId, kRotateZId}) SetValue(name, channel, 30);
+        hold(hand, now);
+        const actor* const holder = hand.parent;
+        ApplyLibraryEntry(*document, {LibraryKind::Hand, "Basic Hands", "Kept"}, side);
+        EXPECT_LT(Farthest(Skin(), wanted), kMillimetre) << "kept " << kept.name << ", now " << now.name;
+        EXPECT_TRUE(hand.parent == holder && hand.goalOfChain->IsOn() == now.isOn) << now.name;
+    };
+    for (const Hold& other : kOthers) {
+        expectSame(kFree, other, "lHand", HandSide::Left);
+        expectSame(other, kFree, "rHand", HandSide::Right);
+    }
+}
+
+TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
+    for (const bool isOn : {false, true}) {
+        TearDown();
+        SetUp();
+        SetValue("lForeArm", kRotateYId, -40);
+        SetValue("lHand", kRotateZId, 25);
+        actor* const hand = person->PartNamed("lHand");
+        if (isOn)
+            for (const char* side : {"lHand", "rHand"}) Switch(person->PartNamed(side)->goalOfChain);
+        const auto changed = [&] {
+            std::vector<std::vector<Vector3>> all;
+            for (const int32_t command : {cmdLeftToRight, cmdRightArmToLeft, cmdSwapArms})
+                all.push_back(After([&] { Do(command); }));
+            return all;
+        };
+        const auto wanted = changed();
+        for (actor* const holder : {Make(kCarriers[3]), person->root.Get()}) {
+            document->ChangeParent(*hand, holder, false);
+            const auto hung = changed();
+            for (size_t i = 0; i < wanted.size(); ++i)
+                EXPECT_LT(Farthest(hung[i], wanted[i]), kMillimetre) << holder->internalName << isOn << i;
+        }
+    }
+}
+
 TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
     for (const bool isOn : {false, true}) {
         for (const char* const name : {"rThigh", "BODY", "Box_1"}) {
@@ -463,6 +526,66 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
         document->SelectActor(document->FindActor(carrierName));
         document->DeleteCurrentActor(false);
         expectSame("without it");
+    }
+}
+
+// These have no sizes that could make up for those of a carrier.
+TEST_F(Carriers, WhatHangsOnALightOrCameraStaysAsItIs) {
+    for (const Carrier& carrier : kCarriers) {
+        for (const bool isLight : {true, false}) {
+            TearDown();
+            SetUp();
+            actor* const holder = Make(carrier);
+            actor* const lamp = isLight ? static_cast<actor*>(document->lights.GetFirst()) : document->mainCamera.Get();
+            actor* const shade = document->AddBuiltinProp(cmdCreateBox);
+            shade->SetForGood(kRotateYId, 25);
+            shade->SetForGood(kTranslateXId, -0.2f);
+            for (actor* object : {shade, person->root.Get()}) document->ChangeParent(*object, lamp, false);
+            const auto corners = [&] {
+                std::vector<Vector3> places = Skin();
+                for (const Vector3& corner : {Vector3{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
+                    places.push_back(MatrixTransformPoint(corner, shade->displayMatrix));
+                return places;
+            };
+            const std::vector<Vector3> before = corners();
+            const auto expectSame = [&](const char* step) {
+                EXPECT_LT(Farthest(corners(), before), kMillimetre)
+                    << (isLight ? "light on a " : "camera on a ") << carrier.name << ", " << step;
+            };
+            document->ChangeParent(*lamp, holder, false);
+            expectSame("hung there");
+            Do(cmdUndo);
+            expectSame("undone");
+            Do(cmdUndo);
+            expectSame("done again");
+            document->ChangeParent(*lamp, document->rootActor, false);
+            expectSame("taken off");
+            document->ChangeParent(*lamp, holder, false);
+            const std::vector<Vector3> skin = Skin();
+            SaveAndOpen();
+            EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "opened on a " << carrier.name;
+        }
+    }
+}
+
+TEST_F(Carriers, LimitsOfWristsAndAnklesCountFromTheirLimb) {
+    for (const bool isLimitedFirst : {true, false}) {
+        TearDown();
+        SetUp();
+        const Restoring limits(gUseLimits, false);
+        actor* const holder = Make(kCarriers[3]);
+        actor* const ends[] = {person->PartNamed("lHand"), person->PartNamed("rFoot")};
+        for (const actor* end : ends)
+            if (end->goalOfChain->IsOn()) Switch(end->goalOfChain);
+        if (isLimitedFirst) Do(cmdUseLimits);
+        const std::vector<Vector3> before = Skin();
+        for (actor* end : ends) document->ChangeParent(*end, holder, false);
+        if (!isLimitedFirst) Do(cmdUseLimits);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "limited " << (isLimitedFirst ? "before" : "after");
+        for (actor* end : ends) document->ChangeParent(*end, end->nonInkyParent, false);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "taken off";
+        ends[0]->FindChannelById(kRotateZId)->SetValue(170);
+        EXPECT_LT(ends[0]->FindChannelById(kRotateZId)->GetValue(), 170);
     }
 }
 
@@ -831,6 +954,28 @@ TEST_F(Carriers, APropThatTurnsAcrossAFlatOneKeepsItsShape) {
     EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken off";
     Do(cmdUndo);
     EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken back";
+}
+
+// Between its keys, too: there the same angles lead another way.
+TEST_F(Carriers, WhatTurnsStaysAsItIsSeenWhenItIsHungOnWhatLeans) {
+    document->animController->SetFrameCount(21, false, false);
+    person->PartNamed("lForeArm")->SetForGood(kRotateYId, -40);
+    actor* const box = document->AddBuiltinProp(cmdCreateBox);
+    box->FindChannelById(kRotateXId)->SetValueAtFrame(80, 20);
+    box->FindChannelById(kRotateZId)->SetValueAtFrame(50, 20);
+    const auto placeAt = [&](int frame) {
+        document->animController->SetCurrentFrame(float(frame), false, false);
+        document->UpdateAndSolve();
+        return box->GetWorldMatrix();
+    };
+    constexpr int kFrames[] = {0, 20, 10};
+    std::vector<Matrix4> before;
+    for (const int frame : kFrames) before.push_back(placeAt(frame));
+    document->ChangeParent(*box, person->PartNamed("lHand"), false);
+    for (size_t i = 0; i < std::size(kFrames); ++i) {
+        const Matrix4 now = placeAt(kFrames[i]);
+        for (int k = 0; k < 16; ++k) EXPECT_NEAR(now[k], before[i][k], 1e-3f) << kFrames[i];
+    }
 }
 
 TEST_F(Carriers, WhatBendsWithItsCarrierIsRestoredWhereItStands) {

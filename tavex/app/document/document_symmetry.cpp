@@ -11,6 +11,7 @@
 #include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
@@ -80,23 +81,25 @@ std::vector<SameDials> MirroredDials(std::string_view part, actor& source, actor
 }
 
 // The end of a limb may hang on something else, as a hand does on a knee or on another's shoulder. While sides change
-// it hangs on the body, as that of the other side does.
-class LimbsOnBody {
+// it hangs as that of the other side does: on the body if inverse kinematics holds it, else on its limb.
+class EndsAtHome {
   public:
-    explicit LimbsOnBody(figure* posed) {
+    explicit EndsAtHome(figure* posed) {
         if (!posed || !posed->root) return;
-        for (actor* part : posed->actors) {
-            if (!RestsOnSomething(*part)) continue;
-            held.emplace_back(part, part->parent);
-            Hang(*part, *posed->root);
-        }
+        for (const inkyChain* limb : ChainsInUse(*posed))
+            if (limb->Goal() && RestsOnSomething(*limb->Goal())) GoHome(*limb->Goal(), *posed->root);
+        for (actor* end : EndsApart(*posed)) GoHome(*end, *end->nonInkyParent);
     }
-    ~LimbsOnBody() {
+    ~EndsAtHome() {
         if (!held.empty()) held[0].first->scene->UpdateAndSolve();  // the knee has moved, too
         for (const auto& [part, holder] : held) Hang(*part, *holder);
     }
 
   private:
+    void GoHome(actor& part, actor& home) {
+        held.emplace_back(&part, part.parent);
+        Hang(part, home);
+    }
     static void Hang(actor& part, actor& parent) {
         Unlocked values;
         values.Add(part);
@@ -111,7 +114,7 @@ class LimbsOnBody {
 };
 
 void CopySide(const ForWhom& whom, std::span<const char* const> parts, const char* from, const char* to, bool joints) {
-    const LimbsOnBody home(whom.Figure());
+    const EndsAtHome home(whom.Figure());
     ForEachPair(whom, parts, from, to, [joints](std::string_view part, actor& source, actor& target) {
         for (const SameDials& dials : MirroredDials(part, source, target))
             ChannelCopyValue(dials.source, dials.target, dials.factor);
@@ -121,7 +124,7 @@ void CopySide(const ForWhom& whom, std::span<const char* const> parts, const cha
 }
 
 void CopyWholeSide(const ForWhom& whom, const char* from, const char* to, bool joints) {
-    const LimbsOnBody home(whom.Figure());
+    const EndsAtHome home(whom.Figure());
     CopySide(whom, kArmParts, from, to, joints);
     CopySide(whom, kLegParts, from, to, joints);
 }
@@ -134,7 +137,7 @@ bool IsExchanged(int id, std::string_view part) {
 
 // A garment grows with who wears it: its sizes are read before those of the body change.
 void ExchangeSides(const ForWhom& whom, std::span<const char* const> parts) {
-    const LimbsOnBody home(whom.Figure());
+    const EndsAtHome home(whom.Figure());
     const Restoring raw(whom.Figure()->scene->rawValues, true);
     std::vector<std::pair<CChannel*, float>> values;
     ForEachPair(whom, parts, "l", "r", [&values](std::string_view part, actor& left, actor& right) {
@@ -213,7 +216,7 @@ bool TUIDoc::SwapLegs(const ForWhom& whom) {
 
 bool TUIDoc::SwapSides(const ForWhom& whom) {
     if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
-    const LimbsOnBody home(whom.Figure());
+    const EndsAtHome home(whom.Figure());
     ExchangeSides(whom, kArmParts);
     ExchangeSides(whom, kLegParts);
     const auto negate = [&](const char* name, int id) {

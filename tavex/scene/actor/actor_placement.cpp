@@ -57,6 +57,20 @@ bool HaveMovedApart(const actor* a, const actor* b, CAnimController& time) {
     return false;
 }
 
+// Between two keys it takes another way there when the angles count from another direction.
+bool TurnsOnTheWay(actor& object, const actor* newParent, float frame) {
+    Matrix4 fromOld;
+    if (object.parent) MatrixInvert(object.parent->worldMatrix, fromOld);
+    const Matrix4 change = newParent ? AffineProduct(newParent->worldMatrix, fromOld) : fromOld;
+    constexpr float kSame = 1e-4f;
+    const bool isTurned =
+        std::ranges::any_of(std::array{1, 2, 4, 6, 8, 9}, [&](int place) { return std::abs(change[place]) > kSame; });
+    return isTurned && object.channels.Find([&](const CChannel* dial) {
+        const bool turns = dial->channelId >= kRotateXId && dial->channelId <= kRotateZId && dial->track;
+        return turns && std::abs(dial->track->ValueAt(frame - 1) - dial->track->ValueAt(frame + 1)) > kSame;
+    });
+}
+
 bool CarriesRiders(const actor& object) {
     return object.children.Find([](const actor* child) {
         return (child->isRigid && child->typeCode == kBodyPartType) || CarriesRiders(*child);
@@ -129,6 +143,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
         if (angles != orientation) SetOrientation(angles.x, angles.y, angles.z, true);
     };
     const auto reexpress = [&] {
+        const Restoring limits(gUseLimits, gUseLimits && !IsChainGoal());  // they don't count from the new parent
         const Matrix4 identity;
         if (!view) {
             CarrierPlace there;
@@ -153,7 +168,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
     // It stays where the user sees it now, too. What is not animated has no other place.
     if (IsStatic())
         frames = {int(frameBefore)};
-    else if (HaveMovedApart(parent, newParent, *controller) ||
+    else if (TurnsOnTheWay(*this, newParent, frameBefore) || HaveMovedApart(parent, newParent, *controller) ||
              (PointingShare() > 0 && HaveMovedApart(parent, pointAtChannel->target, *controller)))
         frames.insert(int(frameBefore));
     for (CChannel* channel : channels) {
@@ -162,12 +177,15 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
         for (const int frame : frames) channel->track->SetKey(frame, before.ValueAt(float(frame)));
     }
 
+    // They go on from the key before, or it would spin between the two. A hand that returns to its arm is not turned
+    // over there, whatever its angles were elsewhere.
     Vector3 angles;
+    const bool returnsToLimb = isResized && IsChainGoal() && newParent == nonInkyParent;
     for (const int frame : frames) {
         turnAxes(axesBefore);  // in which this key was set
         controller->SetCurrentFrame(float(frame), false, false);
-        if (scene) scene->UpdateAndSolve();      // a hand may not reach where its keys want it
-        if (frame > 0) rotationAngles = angles;  // they go on from the key before, or it would spin between the two
+        if (scene) scene->UpdateAndSolve();  // a hand may not reach where its keys want it
+        if (frame > 0 || returnsToLimb) rotationAngles = angles;
         reexpress();
         angles = rotationAngles;
     }

@@ -190,24 +190,26 @@ static void StoreAnew(const std::vector<actor*>& parts, int firstDial, int lastD
     CUniverse& scene = *object.scene;
     std::vector<std::pair<CChannel*, float>> stored;
     const Restoring quiet(gBatchUpdate, true);
-    SceneState present(scene);
+    const bool isPart = IsFigureBodyPart(&object);
+    SceneState present = isPart ? SceneState(scene) : SceneState(object);
     {
         Unlocked all;
-        if (IsFigureBodyPart(&object)) {
+        if (isPart) {
             for (actor* part : object.figure->actors) all.Add(*part);
             FigureResetOrigin(object.figure);
-        } else {
+            scene.UpdateAndSolve();
+        } else {  // limbs that it holds stay as they are
             all.Add(object);
             ActorReapplyAndRefresh(&object);
+            scene.UpdateAll();
         }
-        scene.UpdateAndSolve();
         change();
         for (actor* part : parts)
             for (int id = firstDial; id <= lastDial; ++id)
                 if (CChannel* const dial = part->FindChannelById(id)) stored.emplace_back(dial, dial->initValue);
     }
     present.PutBack();
-    scene.UpdateAndSolve();
+    isPart ? scene.UpdateAndSolve() : object.RefreshAfterPose();
     for (const auto& [dial, value] : stored) {
         constexpr float kNoise = 1e-5f;
         const float atRest = dial->channelId < kScaleXId ? 0 : 1;

@@ -41,6 +41,65 @@ class SceneTest : public testing::Test {
     CUniverse& scene = person.scene;
 };
 
+// In whatever order they stand in the scene.
+TEST_F(SceneTest, ClothesFollowWhoIsMovedBySomebodyElsesHand) {
+    figure* const man = person.body;
+    const auto add = [&](figure* wearer) {
+        person.AddFigure();
+        if (wearer) person.body->ConformTo(wearer);
+        return person.body;
+    };
+    figure *const jacket = add(man), *const coat = add(jacket), *const woman = add(nullptr);
+    woman->root->FindChannelById(kTranslateXId)->SetValue(0.9f);
+    scene.UpdateAll();
+    const auto hold = [](figure& owner, const std::string& side) {
+        inkyChain* const arm = owner.ChainAt(owner.NewInkyChain());
+        for (const char* part : {"Shldr", "ForeArm"}) owner.AddToChain(arm, owner.PartNamed(side + part), false);
+        actor* const hand = owner.PartNamed(side + "Hand");
+        owner.AddToChain(arm, hand, true);
+        arm->SetOn(true);
+        owner.AttachInkyGoals(arm);
+        return hand;
+    };
+    actor *const his = hold(*man, "l"), *const hers = hold(*woman, "r");
+    for (const int id : {kTranslateXId, kTranslateYId}) his->FindChannelById(id)->SetValue(-0.1f);
+    hers->FindChannelById(kTranslateYId)->SetValue(0.2f);
+    scene.UpdateAndSolve();
+    const auto endOf = [](const figure& owner, const char* part) {
+        const actor* const found = owner.PartNamed(part);
+        return MatrixTransformPoint(found->endPoint, found->displayMatrix);
+    };
+    const auto expectHeld = [&](actor* hand, actor* holder, CChannel* moved, float value) {
+        SCOPED_TRACE(hand->internalName + " on " + holder->internalName);
+        hand->SetParent(holder, {.keepsPlace = true});
+        scene.UpdateAndSolve();
+        Matrix4 toHolder;
+        MatrixInvert(holder->displayMatrix, toHolder);
+        const Vector3 place = MatrixTransformPoint(Place(hand), toHolder);
+        moved->SetValue(value);
+        std::vector<figure*> order = {man, jacket, coat, woman};
+        std::ranges::sort(order);
+        do {
+            for (figure* object : order) {
+                scene.figures.Remove(object);
+                scene.figures.Append(object);
+            }
+            scene.UpdateAndSolve();
+            EXPECT_LT(Length(Place(hand) - MatrixTransformPoint(place, holder->displayMatrix)), 0.004f);
+            EXPECT_LT(Length(Place(his) - endOf(*man, "lForeArm")), 0.004f);
+            EXPECT_LT(Length(Place(hers) - endOf(*woman, "rForeArm")), 0.004f);
+            for (const figure* worn : {jacket, coat})
+                EXPECT_LT(Length(endOf(*worn, "lForeArm") - endOf(*man, "lForeArm")), 0.001f);
+        } while (std::ranges::next_permutation(order).found);
+    };
+    expectHeld(his, hers, hers->FindChannelById(kTranslateXId), -1);  // farther than her arm is long
+    expectHeld(his, jacket->PartNamed("chest"), man->root->FindChannelById(kRotateYId), 40);
+    woman->root->FindChannelById(kTranslateXId)->SetValue(0.6f);
+    hers->FindChannelById(kTranslateXId)->SetValue(0.1f);
+    scene.UpdateAndSolve();
+    expectHeld(hers, his, man->root->FindChannelById(kRotateYId), 30);
+}
+
 TEST_F(SceneTest, AChangeReachesWhatDependsOnItOnce) {
     CountingActor* table = NewCounter("table", scene.rootActor);
     CountingActor* plate = NewCounter("plate", table);

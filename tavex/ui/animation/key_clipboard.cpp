@@ -76,6 +76,7 @@ void WriteKeyLine(const CChannel& channel, std::string_view name, int frame, int
     CKeyClipboard::Source& source = gKeyClipboard.sources[owner->internalName];
     source = {ObjectRef<actor>(channel.owner), KnownAs(*owner), owner->parent ? owner->parent->origin : Vector3{}, {}};
     if (owner->goalOfChain) source.wasHeld = owner->goalOfChain->IsOn();
+    source.wasOnLimb = owner->parent == owner->AnatomicalParent();
     const Restoring raw(owner->scene->rawValues, true);
     char value[48];
     snprintf(value, sizeof value, "%.4f", const_cast<CChannel&>(channel).ValueAtFrame(float(frame)));
@@ -211,24 +212,36 @@ class LentChains {
     std::vector<inkyChain*> chains;
 };
 
-// A hand or foot that inverse kinematics holds has other keys than one that is free. While it takes keys of the other
-// kind, it is as that was which they come from.
+// A hand or foot that inverse kinematics holds has other keys than one that is free, and so has one that hangs on a
+// prop or on somebody else. While it takes keys of another kind, it is as that was which they come from.
 std::list<SwitchedLimbs> LimbsAsCopied(const std::vector<Line>& lines, const KeyOwners& owners,
                                        const PointerListOf<actor>& actors, LentChains& lent) {
-    std::map<figure*, std::vector<inkyChain*>> others;
+    struct Others {
+        std::vector<inkyChain*> chains;
+        std::vector<actor*> ends;
+    };
+    std::map<figure*, Others> others;
     for (actor* part : actors) {
         if (!part->figure) continue;
-        const auto comesFrom = [&](bool held) {
+        const auto comesFrom = [&](auto isSuch) {
             return std::ranges::any_of(lines, [&](const Line& line) {
-                return line.source && line.source->wasHeld == held && owners.Match(line, *part);
+                return line.source && isSuch(*line.source) && owners.Match(line, *part);
             });
         };
+        const auto wasHeld = [&](bool held) {
+            return comesFrom([held](const CKeyClipboard::Source& source) { return source.wasHeld == held; });
+        };
         inkyChain* chain = part->goalOfChain;
-        if (!chain && comesFrom(true)) chain = lent.LendTo(*part);
-        if (chain && comesFrom(!chain->IsOn())) others[part->figure].push_back(chain);
+        if (!chain && wasHeld(true)) chain = lent.LendTo(*part);
+        if (!chain) continue;
+        if (wasHeld(!chain->IsOn()))
+            others[part->figure].chains.push_back(chain);
+        else if (!chain->IsOn() && part->parent != part->AnatomicalParent() &&
+                 comesFrom([](const CKeyClipboard::Source& source) { return source.wasOnLimb; }))
+            others[part->figure].ends.push_back(part);
     }
     std::list<SwitchedLimbs> limbs;
-    for (const auto& [person, chains] : others) limbs.emplace_back(*person, chains);
+    for (const auto& [person, those] : others) limbs.emplace_back(*person, those.chains, those.ends);
     return limbs;
 }
 

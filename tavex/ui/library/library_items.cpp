@@ -221,19 +221,31 @@ class PosedFilter : public CActorFilter {
     }
 };
 
-// The user may choose the objects of some kinds. Poses begin with all of them, the others with none.
+class HeadFilter : public CActorFilter {
+  public:
+    HeadFilter(uint32_t word, const figure& person) : CActorFilter(word), head(person.PartNamed("head")) {}
+    bool AcceptsActor(const actor* object) const override {
+        return object == head && CActorFilter::AcceptsActor(object);
+    }
+
+  private:
+    const actor* const head;
+};
+
+// The user may choose the objects of some kinds. Poses and faces begin with all of them, the others with none.
 struct ObjectChoice {
     std::unique_ptr<CActorFilter> filter;
     bool allAtFirst = false;
 };
 
-ObjectChoice ChoiceFor(LibraryKind kind) {
+ObjectChoice ChoiceFor(LibraryKind kind, const figure* person) {
     constexpr uint32_t kAll = 0x10000E30;
     switch (kind) {
         case LibraryKind::Pose: return {std::make_unique<PosedFilter>(kAll | kAcceptProps), true};
         case LibraryKind::Light:
         case LibraryKind::Camera:
             return {std::make_unique<CActorFilter>(kAll | kAcceptCameras | kAcceptLights | kAcceptProps), false};
+        case LibraryKind::Face: return {std::make_unique<HeadFilter>(kAll, *person), true};
         case LibraryKind::Prop: return {std::make_unique<CActorFilter>(kAll | 0xF), false};
         default: return {};
     }
@@ -248,7 +260,7 @@ bool Write(TUIDoc& document, const LibraryEntry& entry, HandSide side, bool mark
         case LibraryKind::Light: return WriteLightFile(document, entry.Path(), "", markedOnly);
         case LibraryKind::Camera: return WriteCameraFile(document, entry.Path(), "", false, markedOnly);
         case LibraryKind::Hand: return person->WriteHandFile(name, library, side == HandSide::Left);
-        case LibraryKind::Face: return person->WriteFaceFile(name, library, person->PartNamed("head"), false);
+        case LibraryKind::Face: return person->WriteFaceFile(name, library, person->PartNamed("head"), markedOnly);
         case LibraryKind::Hair: return WriteLibrarySnippet(document, entry, false);
         case LibraryKind::Prop: return WriteLibrarySnippet(document, entry, markedOnly);
     }
@@ -269,7 +281,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
         document.SelectActor(hair);
     }
 
-    const ObjectChoice choice = ChoiceFor(entry.kind);
+    const ObjectChoice choice = ChoiceFor(entry.kind, person);
     CSetName dialog;
     dialog.Init(&document, {&document, choice.filter.get(), choice.allAtFirst});
     if (dialog.RunModal() != cmdOK) return false;
