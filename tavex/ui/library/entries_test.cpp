@@ -11,8 +11,10 @@
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/lookups.h"
@@ -416,6 +418,24 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
         EXPECT_EQ(countPulls(*Part("chest")), 1);
         EXPECT_EQ(countPulls(*plum), before + (name == std::string("Plum")));
     }
+}
+
+TEST_F(Entries, APropKeepsTheShapeThatADialOfSomebodyGivesIt) {
+    const LibraryEntry entry{LibraryKind::Prop, "Basic Props", "Grown"};
+    actor* const ball = document->AddBuiltinProp(cmdCreateBall);
+    CChannel *const size = ball->FindChannelById(kScaleYId), *const dial = Part("head")->FindChannelById(kRotateXId);
+    std::unique_ptr<CValueOp> sum(NewObject<CValueOp>(kValueOpPlus, document));
+    sum->SetSource(dial);
+    size->AddValueOp(std::move(sum));
+    dial->SetForGood(2);
+    document->SelectActor(ball);
+    const std::string before = Objects();
+    ASSERT_TRUE(WriteLibrarySnippet(*document, entry, false));
+    EXPECT_EQ(FirstDifference(before, Objects()), "") << "saving changes nothing";
+    dial->SetForGood(5);
+    Apply(entry);
+    EXPECT_EQ(size->GetValue(), 6);
+    EXPECT_EQ(gCurrentActor->FindChannelById(kScaleYId)->GetValue(), 3);
 }
 
 TEST_F(Entries, HairIsPulledByItsMagnetOnAnotherHeadToo) {

@@ -363,6 +363,12 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
         if (moves && entry.kind != LibraryKind::Hair) changes.Hang(*object, document.rootActor);
         const actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
         if (target && !target->HasFlag(kActorMarked)) changes.KeepAim(*object);
+        const auto staysBehind = [](const auto& followed) {
+            return followed->source && !followed->source->owner->HasFlag(kActorMarked);
+        };
+        for (CChannel* channel : object->channels)  // but hair will grow with another head
+            if (entry.kind != LibraryKind::Hair && std::ranges::any_of(channel->valueOps, staysBehind))
+                changes.KeepValue(*channel);
     }
 
     SceneWriter out;
