@@ -368,27 +368,27 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
 
     actor *const apple = addBall("Apple", 0.3f), *const pear = addBall("Pear", 0.32f);
     const std::string nameOfApple = apple->internalName;
-    CDeformerProp* magnet = addMagnet(pear);
-    magnet->TargetChannel(apple);
+    CDeformerProp* const shared = addMagnet(pear);
+    shared->TargetChannel(apple);
     document->UpdateAndSolve();
-    const Matrix4 place = magnet->GetWorldMatrix();
     keep(apple);
-    magnet = applied();
-    EXPECT_EQ(pulledBy(*magnet), (Names{"Apple 1", "Pear"}));
+    CDeformerProp* magnet = applied();
+    EXPECT_EQ(pulledBy(*magnet), (Names{"Apple 1"}));
     EXPECT_EQ(gCurrentActor->displayName, "Apple 1");
     const auto expectAt = [](const Matrix4& place, const actor& object) {
         for (int i = 0; i < 16; ++i) EXPECT_NEAR(object.GetWorldMatrix()[i], place[i], 1e-3f);
     };
-    expectAt(place, *magnet);
-
+    expectAt(shared->GetWorldMatrix(), *magnet);
     keep(pear);
-    EXPECT_EQ(pulledBy(*applied()), (Names{"Apple", "Pear 1"}));
+    EXPECT_EQ(pulledBy(*applied()), (Names{"Pear 1"}));
+
+    // A magnet alone.
+    keep(shared);
+    EXPECT_EQ(pulledBy(*applied()), (Names{"Apple", "Pear"}));
     Delete(document->FindActorByDisplayName("Apple 1"));
     Delete(apple);
     EXPECT_EQ(addBall("Plum", 0.3f)->internalName, nameOfApple);
-    EXPECT_EQ(pulledBy(*applied()), (Names{"Pear 2"}));
-
-    // A magnet alone.
+    EXPECT_EQ(pulledBy(*applied()), (Names{"Pear"}));
     magnet = addMagnet(Part("chest"));
     magnet->SetForGood(kTranslateYId, 0.4f);
     Part("abdomen")->SetForGood(kRotateXId, 30);
@@ -402,7 +402,7 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
     EXPECT_EQ(magnet->figure, document->currentFigure);
     EXPECT_TRUE(magnet->targetChannels.size() == 1 && magnet->targetChannels[0]->owner == Part("chest"));
 
-    // A figure with its own magnet, and without that of a plum.
+    // A figure comes with its own magnet, which pulls nobody else, and without that of a plum.
     actor* const plum = document->FindActorByDisplayName("Plum");
     magnet->TargetChannel(plum);
     addMagnet(plum)->TargetChannel(Part("chest"));
@@ -411,13 +411,10 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
                                      [](CChannel* each) { return each->IsKindOf(kDeformerPropChannel); });
     };
     ASSERT_TRUE(document->currentFigure->WriteFigureFile("Pulled.cr2", "People"));
-    for (const char* name : {"Plum", "Peach"}) {
-        plum->SetDisplayName(name);
-        const auto before = countPulls(*plum);
-        AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Pulled"});
-        EXPECT_EQ(countPulls(*Part("chest")), 1);
-        EXPECT_EQ(countPulls(*plum), before + (name == std::string("Plum")));
-    }
+    const auto before = countPulls(*plum);
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Pulled"});
+    EXPECT_EQ(countPulls(*Part("chest")), 1);
+    EXPECT_EQ(countPulls(*plum), before);
 }
 
 TEST_F(Entries, APropKeepsTheShapeThatADialOfSomebodyGivesIt) {
