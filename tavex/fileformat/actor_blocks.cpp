@@ -102,6 +102,11 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     object->SetInternalName(name);
     object->SetDisplayName(name);
     in.newActors.insert(object);
+    if (object->internalName == name || !object->IsKindOf(kAnyProp)) return object;
+    // Somebody else has one of that name. It may have it, too, as soon as its figure has it.
+    in.afterwards.push_back([made = ObjectRef<actor>(object), own = std::string(name)] {
+        if (made && made->figure) made->SetInternalName(own);
+    });
     return object;
 }
 

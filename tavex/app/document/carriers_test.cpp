@@ -406,6 +406,12 @@ TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
             ChangeFigure();
             EXPECT_LT(Farthest(Skin(), before), kMillimetre) << name << isOn;
             expectHung();
+            SetValue("chest", kRotateXId, 30);
+            const std::vector<Vector3> apart = Skin();
+            ChangeFigure();
+            EXPECT_LT(Farthest(Skin(), apart), kMillimetre) << "away from its limb, " << name << isOn;
+            EXPECT_EQ(hand()->parent, person->PartNamed(name)) << name << isOn;
+            SetValue("chest", kRotateXId, 0);
             ChangeFigure("Woman", false);
             expectHung();
         }

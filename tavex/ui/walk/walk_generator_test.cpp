@@ -268,7 +268,7 @@ TEST_F(Walking, ArmsSwingWhoseHandsInverseKinematicsHolds) {
     EXPECT_GT(std::abs(Joint("lHand").z - hand.z), 0.05f);
 }
 
-TEST_F(Walking, HandsThatHangOnSomethingStayOnTheirFreeArms) {
+TEST_F(Walking, HandsThatHangOnSomethingStayOnTheirFreeArmsOrWhereTheyAreHeld) {
     actor *const box = document->AddBuiltinProp(cmdCreateBox), *const hand = walker->PartNamed("lHand");
     document->ChangeParent(*hand, box, false);
     generator.options.onTheSpot = true;
@@ -276,6 +276,15 @@ TEST_F(Walking, HandsThatHangOnSomethingStayOnTheirFreeArms) {
     ASSERT_TRUE(generator.Generate());
     EXPECT_EQ(hand->parent, box);
     EXPECT_TRUE(StaysAtLimb(*hand, 0, 30));
+
+    walker->BakeChainFromOff(hand->goalOfChain, false);
+    const auto tip = [&] {
+        GoTo(15);
+        return MatrixTransformPoint(hand->endPoint, hand->displayMatrix);
+    };
+    const Vector3 before = tip();
+    ASSERT_TRUE(generator.Generate());
+    EXPECT_LT(Length(tip() - before), 0.0004f) << "it turns where inverse kinematics holds it";
 }
 
 TEST_F(Walking, FreeLegsGetKeysOnlyWhereTheyWalk) {

@@ -62,14 +62,18 @@ bool IsFoot(const actor* part) {
     return std::ranges::any_of(kFeet, [part](const char* foot) { return part->HasBaseName(foot); });
 }
 
-// The walk leads the feet and turns the arms, whose hands inverse kinematics would hold where they are. Those that hang
-// on something stay there.
+// A hand that inverse kinematics holds on something.
+bool StaysThere(const inkyChain& limb) {
+    return limb.IsOn() && !IsFoot(limb.Goal()) && IsHeldFromOutside(*limb.Goal());
+}
+
+// The walk leads the feet and turns the arms, whose hands inverse kinematics would hold where they are.
 std::vector<inkyChain*> LimbsToSwitch(const figure& walker) {
     std::vector<inkyChain*> limbs;
     for (const auto& chain : walker.chains) {
         const actor* const goal = chain->Goal();
         if (!goal) continue;
-        if (IsFoot(goal) ? !chain->IsOn() : chain->IsOn() && !IsHeldFromOutside(*goal)) limbs.push_back(chain.get());
+        if (IsFoot(goal) ? !chain->IsOn() : chain->IsOn() && !StaysThere(*chain)) limbs.push_back(chain.get());
     }
     return limbs;
 }
@@ -107,7 +111,11 @@ bool CWalkGenerator::Generate() {
     if (!walker || !walker->root) return false;
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
     std::optional<SwitchedLimbs> limbs(std::in_place, *walker, LimbsToSwitch(*walker), HandsToTakeAlong(*walker));
+    std::vector<ChannelKeys> resting;
+    for (const auto& chain : walker->chains)
+        if (chain->Goal() && StaysThere(*chain)) KeepKeysOf(*chain->Goal(), resting);
     const bool isDone = CanWalk() && KeyRange();
+    for (const ChannelKeys& hand : resting) hand.PutBack();
     limbs.reset();
     walker->UpdateInkyChannels();
     walker->SetQuaternionRotation(gQuatInterpolation);  // off while the range is keyed
