@@ -197,12 +197,11 @@ static void StoreAnew(const std::vector<actor*>& parts, int firstDial, int lastD
         if (isPart) {
             for (actor* part : object.figure->actors) all.Add(*part);
             FigureResetOrigin(object.figure);
-            scene.UpdateAndSolve();
-        } else {  // limbs that it holds stay as they are
+        } else {
             all.Add(object);
             ActorReapplyAndRefresh(&object);
-            scene.UpdateAll();
         }
+        scene.UpdateAndSolve();
         change();
         for (actor* part : parts)
             for (int id = firstDial; id <= lastDial; ++id)
