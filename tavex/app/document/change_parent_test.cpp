@@ -242,7 +242,6 @@ TEST_F(ChangeParent, ACameraKeepsItsShot) {
     expectSame(shots(false), there, "taken off");
 }
 
-// Two boxes make a hat: each keeps the name that it was given, and nobody is asked for another.
 // The knees bend without a dial of their own being turned.
 TEST_F(ChangeParent, ReturnsToTheSamePlaceWhereInverseKinematicsHoldsTheCarrier) {
     actor* const box = gCurrentActor;
@@ -264,6 +263,7 @@ TEST_F(ChangeParent, ReturnsToTheSamePlaceWhereInverseKinematicsHoldsTheCarrier)
     }
 }
 
+// Two boxes make a hat: each keeps the name that it was given, and nobody is asked for another.
 TEST_F(ChangeParent, KeepsNames) {
     for (const char* name : {"Crown", "Brim"}) {
         Do(cmdCreateBox);

@@ -222,8 +222,9 @@ static std::vector<figure*> LeadersFirst(const PointerListOf<figure>& figures) {
     const auto waits = [&](const figure* object) {
         const auto isLed = [&](actor* leader) {
             while (leader && !leader->figure) leader = leader->parent;
-            const bool isOwn = !leader || PartUnder(leader)->figure == object;  // as the jacket on which a hand hangs
-            return !isOwn && std::ranges::count(rest, leader->figure.Get());
+            if (!leader || leader->figure == object) return false;
+            const bool isWorn = PartUnder(leader)->figure == object;  // as the jacket on which one's own hand hangs
+            return !isWorn && std::ranges::count(rest, leader->figure.Get());
         };
         return std::ranges::any_of(
             object->actors, [&](const actor* part) { return isLed(part->conformingTarget) || isLed(part->parent); });

@@ -13,6 +13,17 @@ Vector3 Place(const actor* part) {
     return MatrixTransformPoint(part->origin, part->displayMatrix);
 }
 
+// By inverse kinematics.
+actor* HeldHand(figure& owner, const std::string& side) {
+    inkyChain* const arm = owner.ChainAt(owner.NewInkyChain());
+    for (const char* part : {"Shldr", "ForeArm"}) owner.AddToChain(arm, owner.PartNamed(side + part), false);
+    actor* const hand = owner.PartNamed(side + "Hand");
+    owner.AddToChain(arm, hand, true);
+    arm->SetOn(true);
+    owner.AttachInkyGoals(arm);
+    return hand;
+}
+
 // Counts how often an actor was evaluated.
 class CountingActor : public actor {
   public:
@@ -52,16 +63,7 @@ TEST_F(SceneTest, ClothesFollowWhoIsMovedBySomebodyElsesHand) {
     figure *const jacket = add(man), *const coat = add(jacket), *const woman = add(nullptr);
     woman->root->FindChannelById(kTranslateXId)->SetValue(0.9f);
     scene.UpdateAll();
-    const auto hold = [](figure& owner, const std::string& side) {
-        inkyChain* const arm = owner.ChainAt(owner.NewInkyChain());
-        for (const char* part : {"Shldr", "ForeArm"}) owner.AddToChain(arm, owner.PartNamed(side + part), false);
-        actor* const hand = owner.PartNamed(side + "Hand");
-        owner.AddToChain(arm, hand, true);
-        arm->SetOn(true);
-        owner.AttachInkyGoals(arm);
-        return hand;
-    };
-    actor *const his = hold(*man, "l"), *const hers = hold(*woman, "r");
+    actor *const his = HeldHand(*man, "l"), *const hers = HeldHand(*woman, "r");
     for (const int id : {kTranslateXId, kTranslateYId}) his->FindChannelById(id)->SetValue(-0.1f);
     hers->FindChannelById(kTranslateYId)->SetValue(0.2f);
     scene.UpdateAndSolve();
@@ -98,6 +100,34 @@ TEST_F(SceneTest, ClothesFollowWhoIsMovedBySomebodyElsesHand) {
     hers->FindChannelById(kTranslateXId)->SetValue(0.1f);
     scene.UpdateAndSolve();
     expectHeld(hers, his, man->root->FindChannelById(kRotateYId), 30);
+}
+
+// Each has a hand on the sleeve of who stands before.
+TEST_F(SceneTest, AMoveGoesThroughAQueueOfPeople) {
+    std::vector<figure*> people = {person.body};
+    std::vector<actor*> hands;
+    for (const float place : {0.4f, 0.8f, 1.2f}) {
+        person.AddFigure();
+        figure* const jacket = person.body;
+        jacket->ConformTo(people.back());
+        person.AddFigure();
+        people.push_back(person.body);
+        person.body->root->FindChannelById(kTranslateXId)->SetValue(place);
+        scene.UpdateAll();
+        hands.push_back(HeldHand(*person.body, "r"));
+        hands.back()->SetParent(jacket->PartNamed("rForeArm"), {.keepsPlace = true});
+    }
+    people[0]->PartNamed("rShldr")->FindChannelById(kRotateZId)->SetValue(40);
+    for (const char* const order : {"from the first", "from the last"}) {
+        scene.UpdateAndSolve();
+        for (const actor* hand : hands) {
+            const actor* const arm = hand->figure->PartNamed("rForeArm");
+            const Vector3 wrist = MatrixTransformPoint(hand->origin, arm->displayMatrix);
+            EXPECT_LT(Length(Place(hand) - wrist), 0.004f) << order << ", " << hand->figure->displayName;
+        }
+        for (figure* object : std::vector<figure*>(scene.figures.begin(), scene.figures.end()))
+            scene.figures.MoveTo(object, 0);
+    }
 }
 
 TEST_F(SceneTest, AChangeReachesWhatDependsOnItOnce) {
