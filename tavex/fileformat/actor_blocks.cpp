@@ -69,16 +69,22 @@ actor* FindOutsider(const CUniverse& scene, const KnownThing& wanted) {
     return FindThing(scene.actors, wanted);
 }
 
-bool IsCarrier(const SceneReader& in, const actor& object, std::string_view name) {
-    return object.internalName == name && (!in.carrier || IsSameThing(object, *in.carrier));
-}
-
 actor* LookupReadActor(const SceneReader& in, std::string_view name) {
     for (const auto& named : in.actors) {
         const auto found = named.find(std::string(name));
         if (found != named.end() && found->second.object) return found->second.object;
     }
     return nullptr;
+}
+
+bool IsCarrier(const SceneReader& in, const actor& object, std::string_view name) {
+    if (const actor* read = LookupReadActor(in, name)) return read == &object;
+    return object.internalName == name && (!in.carrier || IsSameThing(object, *in.carrier));
+}
+
+actor* FindCarrier(const SceneReader& in, std::string_view name) {
+    if (actor* read = LookupReadActor(in, name)) return read;
+    return in.carrier ? FindOutsider(*in.scene, *in.carrier) : CarrierInScene(*in.scene, name);
 }
 
 actor* LookupNamed(const SceneReader& in, std::string_view kind, std::string_view name) {
@@ -144,7 +150,7 @@ actor* FindLightOfScene(SceneReader& in, std::string_view name) {
     const std::string stem = StripNumberSuffix(std::string(name));
     if (stem == name || carrier.empty()) return named;
 
-    const actor* holder = in.carrier ? FindOutsider(*in.scene, *in.carrier) : CarrierInScene(*in.scene, carrier);
+    const actor* holder = FindCarrier(in, carrier);
     if (!holder) holder = in.scene->rootActor;
     const bool hasOwnName = shown != StripNumberSuffix(DisplayPartName("LIGHT1"));
     const auto isRead = [&](const actor* lamp) {

@@ -50,8 +50,9 @@ bool IsKeptWith(const actor& object, const actor& other);     // the file that h
 // What the file names and doesn't hold: its reader has to know whether something of that name is the same.
 void WriteOutsider(SceneWriter& out, std::string_view keyword, const actor& object);
 actor* FindOutsider(const CUniverse& scene, const KnownThing& wanted);
-// Whether it carries what is being read still, in whosever hand.
+// Of the light or camera that is being read: whether it hangs there still, in whosever hand, or else what it hangs on.
 bool IsCarrier(const SceneReader& in, const actor& object, std::string_view name);
+actor* FindCarrier(const SceneReader& in, std::string_view name);
 // For links and goals of IK chains.
 bool AreChainsOn(const actor& object);
 

@@ -108,7 +108,7 @@ TieEnd::TieEnd(actor& object, const figure& old, const KeptGeometry& kept) {
 actor* TieEnd::In(const figure& made) const {
     if (own.name.empty()) return outside;
     if (own.kind == kBodyPartType) return made.PartNamed(BaseName(own.name));
-    return made.actors.Find([&](const actor* each) { return IsSameThing(*each, own); });
+    return FindThing(made.actors, own);
 }
 
 HungEnds::HungEnds(figure& old, const KeptGeometry& kept) {

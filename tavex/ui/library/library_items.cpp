@@ -17,6 +17,7 @@
 #include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/whole_reading.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/figure/clothes.h"
@@ -152,7 +153,9 @@ bool WearHair(TUIDoc& document, const LibraryEntry& entry) {
         (*hair)->SetInternalName("hair");
         (*hair)->SetParent(head, {.joinsFigure = true});
         (*hair)->SetDisplayName(DisplayPathFromInternal(kHairName));
+        const Vector3 joint = (*hair)->origin;
         FitHair(**hair, *head);
+        for (actor* object : (*hair)->children) ActorMoveAtAllKeys(object, (*hair)->origin - joint);  // its magnets
         document.InvalidateCaches();
         document.UpdateActor(*hair);
     }
@@ -360,6 +363,12 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
         if (moves && entry.kind != LibraryKind::Hair) changes.Hang(*object, document.rootActor);
         const actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
         if (target && !target->HasFlag(kActorMarked)) changes.KeepAim(*object);
+        const auto staysBehind = [](const auto& followed) {
+            return followed->source && !followed->source->owner->HasFlag(kActorMarked);
+        };
+        for (CChannel* channel : object->channels)  // but hair will grow with another head
+            if (entry.kind != LibraryKind::Hair && std::ranges::any_of(channel->valueOps, staysBehind))
+                changes.KeepValue(*channel);
     }
 
     SceneWriter out;
