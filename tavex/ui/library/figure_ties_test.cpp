@@ -214,6 +214,20 @@ TEST_F(FigureTies, TheHairOfTheUsersOwnFigureIsKnownForHair) {
     }
 }
 
+TEST_F(FigureTies, MagnetsOfBothFiguresPullTheNewOne) {
+    AddMagnet(Part("chest"));
+    const float ofOne = Dent(Part("chest"));
+    ASSERT_TRUE(Person().WriteFigureFile("Swollen.cr2", "People"));
+    Change("People", "Swollen", true, true);
+    EXPECT_GT(Dent(Part("chest")), ofOne * 1.5f);
+    int pulling = 0;
+    for (const CChannel* channel : Part("chest")->channels) {
+        const auto* const strength = dynamic_cast<const deformerPropChan*>(channel);
+        pulling += strength && strength->deformer;
+    }
+    EXPECT_EQ(pulling, 2);
+}
+
 TEST_F(FigureTies, EyesFollowAsFarAsBefore) {
     document->animController->SetFrameCount(30, false, false);
     actor* const ball = Add(cmdCreateBall, "Ball", {0.5f, 0.5f, 0.5f});
