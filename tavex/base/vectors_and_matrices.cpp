@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tavex/base/fast_loops.h"
+#include "tavex/base/four_numbers.h"
 #include "tavex/base/rotation_angles.h"
 
 namespace {
@@ -60,6 +61,16 @@ float Factor(const Vector3& p, const Matrix4& m) {
 Vector3 TransformedXYZ(const Vector3& p, const Matrix4& m) {
     return {p.x * m[0] + p.y * m[4] + p.z * m[8] + m[12], p.x * m[1] + p.y * m[5] + p.z * m[9] + m[13],
             p.x * m[2] + p.y * m[6] + p.z * m[10] + m[14]};
+}
+
+// The same for a single point: x, y, z and w at once.
+Float4 Transformed(const Vector3& p, const Matrix4& m) {
+    const auto row = [&m](int number) -> Float4 { return _mm_loadu_ps(&m.m[4 * number]); };
+    return p.x * row(0) + p.y * row(1) + p.z * row(2) + row(3);
+}
+
+Vector3 FirstThree(Float4 numbers) {
+    return {numbers[0], numbers[1], numbers[2]};
 }
 
 // In portions, so that a whole portion is read before its place is written: source and out may be the same. Either
@@ -271,7 +282,9 @@ bool MatrixInvert(const Matrix4& source, Matrix4& out) {
 }
 
 Vector3 MatrixTransformPoint(const Vector3& point, const Matrix4& matrix) {
-    return TransformedXYZ(point, matrix) * Factor(point, matrix);
+    const Float4 transformed = Transformed(point, matrix);
+    const float w = transformed[3];
+    return FirstThree(transformed) * (1 / (w != 0 ? w : 1));
 }
 
 void MatrixTransformPoints(const Vector3* source, Vector3* out, int32_t count, const Matrix4& matrix) {
@@ -280,9 +293,9 @@ void MatrixTransformPoints(const Vector3* source, Vector3* out, int32_t count, c
 
 void MatrixTransformPointsW(const Vector3* source, Vector3* out, float* w, int32_t count, const Matrix4& matrix) {
     if (count == 1) {  // the loop over many would take ten times as long
-        const Vector3 point = *source;
-        *w = TransformedW(point, matrix);
-        *out = TransformedXYZ(point, matrix);
+        const Float4 transformed = Transformed(*source, matrix);
+        *w = transformed[3];
+        *out = FirstThree(transformed);
         return;
     }
     TransformAll(source, out, w, count, matrix, false);

@@ -77,6 +77,16 @@ actor* LookupReadActor(const SceneReader& in, std::string_view name) {
     return nullptr;
 }
 
+bool IsCarrier(const SceneReader& in, const actor& object, std::string_view name) {
+    if (const actor* read = LookupReadActor(in, name)) return read == &object;
+    return object.internalName == name && (!in.carrier || IsSameThing(object, *in.carrier));
+}
+
+actor* FindCarrier(const SceneReader& in, std::string_view name) {
+    if (actor* read = LookupReadActor(in, name)) return read;
+    return in.carrier ? FindOutsider(*in.scene, *in.carrier) : CarrierInScene(*in.scene, name);
+}
+
 actor* LookupNamed(const SceneReader& in, std::string_view kind, std::string_view name) {
     const auto& named = in.actors[KindIndex(kind)];
     const auto found = named.find(std::string(name));
@@ -98,6 +108,11 @@ actor* NewActor(SceneReader& in, const ActorKind& kind, std::string_view name) {
     object->SetInternalName(name);
     object->SetDisplayName(name);
     in.newActors.insert(object);
+    if (object->internalName == name || !object->IsKindOf(kAnyProp)) return object;
+    // Somebody else has one of that name. It may have it, too, as soon as its figure has it.
+    in.afterwards.push_back([made = ObjectRef<actor>(object), own = std::string(name)] {
+        if (made && made->figure) made->SetInternalName(own);
+    });
     return object;
 }
 
@@ -135,7 +150,7 @@ actor* FindLightOfScene(SceneReader& in, std::string_view name) {
     const std::string stem = StripNumberSuffix(std::string(name));
     if (stem == name || carrier.empty()) return named;
 
-    const actor* holder = in.carrier ? FindOutsider(*in.scene, *in.carrier) : CarrierInScene(*in.scene, carrier);
+    const actor* holder = FindCarrier(in, carrier);
     if (!holder) holder = in.scene->rootActor;
     const bool hasOwnName = shown != StripNumberSuffix(DisplayPartName("LIGHT1"));
     const auto isRead = [&](const actor* lamp) {
@@ -146,7 +161,7 @@ actor* FindLightOfScene(SceneReader& in, std::string_view name) {
         const actor* const parent = lamp->parent;
         if (!parent || isRead(lamp) || StripNumberSuffix(lamp->internalName) != stem) return false;
         const bool isCalledSo = StripNumberSuffix(lamp->displayName) == shown;
-        if (parent == holder || (!in.carrier && parent->internalName == carrier)) return lamp == named || isCalledSo;
+        if (parent == holder || IsCarrier(in, *parent, carrier)) return lamp == named || isCalledSo;
         return isCalledSo && hasOwnName && !parent->IsKindOf(kAnyProp);
     };
     return named && named->IsKindOf(kLightType) && isIt(named) ? named : in.scene->lights.Find(isIt);

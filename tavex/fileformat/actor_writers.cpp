@@ -119,6 +119,12 @@ void actor::WriteAlternateGeometries(SceneWriter& out) {
 
 // ---- The body ----
 
+bool IsKeptWith(const actor& object, const actor& other) {
+    if (SceneIO(kMarkedIO)) return other.HasFlag(kActorMarked);
+    if (!SceneIO(kPoseIO | kCurrentValuesIO)) return true;
+    return other.figure == object.figure && (other.IsKindOf(kBodyPartType) || IsDefinitionKept(other));
+}
+
 void WriteOutsider(SceneWriter& out, std::string_view keyword, const actor& object) {
     out("\t", keyword, "\n\t\t{\n\t\tkind ", KeywordOf(object), "\n\t\tname ");
     out.AddShownName(object.displayName, {1024, 1025, 1026, 1027, 1052});
@@ -204,27 +210,26 @@ void WriteReference(SceneWriter& out, std::string_view keyword, const actor* obj
     if (object) out("\t", keyword, " ", Name{object->internalName}, "\n");
 }
 
-// Whether the file that holds the one holds the other, too.
-bool IsKeptWith(const actor& object, const actor& other) {
-    if (SceneIO(kMarkedIO)) return other.HasFlag(kActorMarked);
-    if (!SceneIO(kPoseIO | kCurrentValuesIO)) return true;
-    return other.figure == object.figure && (other.IsKindOf(kBodyPartType) || IsDefinitionKept(other));
-}
-
-// Of what stays behind, magnets pull the same things again. Those of the library pull the same parts of whoever is
-// chosen, those of a figure nobody else.
-void WriteTarget(const CDeformerProp& object, const actor& target, SceneWriter& out) {
-    const bool isKept = IsKeptWith(object, target), isBodyPart = target.IsKindOf(kBodyPartType);
-    if (isKept || (isBodyPart && SceneIO(kMarkedIO))) {
-        WriteReference(out, "deformTarget", &target);
-    } else if (!isBodyPart) {
-        WriteOutsider(out, "outerTarget", target);
+// What it pulls. Of what stays behind, a magnet of the library pulls the same parts of whoever is chosen, one that
+// comes alone the same things, too. One that comes with a pear pulls that, and no apple beside it.
+void WriteTargets(const CDeformerProp& object, SceneWriter& out) {
+    std::vector<const actor*> targets;
+    for (const deformerPropChan* channel : object.targetChannels)
+        if (channel) targets.push_back(channel->owner);
+    const auto isKept = [&](const actor* target) { return IsKeptWith(object, *target); };
+    const bool comesAlone = std::ranges::none_of(targets, isKept);
+    for (const actor* target : targets) {
+        const bool isBodyPart = target->IsKindOf(kBodyPartType);
+        if (isKept(target) || (isBodyPart && SceneIO(kMarkedIO))) {
+            WriteReference(out, "deformTarget", target);
+        } else if (!isBodyPart && comesAlone) {
+            WriteOutsider(out, "outerTarget", *target);
+        }
     }
 }
 
 void WriteDeformer(const CDeformerProp& object, SceneWriter& out) {
-    for (const deformerPropChan* channel : object.targetChannels)
-        if (channel) WriteTarget(object, *channel->owner, out);
+    WriteTargets(object, out);
     WriteReference(out, "baseProp", object.base);
     for (const CZoneProp* zone : object.zones) WriteReference(out, "addZone", zone);
 }

@@ -46,9 +46,13 @@ std::string LeftToRightHandName(std::string_view name);
 void WriteActorDeclaration(actor& object, SceneWriter& out);  // name and geometry
 void WriteActorBodyBlock(actor& object, SceneWriter& out);    // everything else
 void WriteFreeDials(SceneWriter& out, actor& object);         // for scenes without what it hangs on
+bool IsKeptWith(const actor& object, const actor& other);     // the file that holds the one holds the other, too
 // What the file names and doesn't hold: its reader has to know whether something of that name is the same.
 void WriteOutsider(SceneWriter& out, std::string_view keyword, const actor& object);
 actor* FindOutsider(const CUniverse& scene, const KnownThing& wanted);
+// Of the light or camera that is being read: whether it hangs there still, in whosever hand, or else what it hangs on.
+bool IsCarrier(const SceneReader& in, const actor& object, std::string_view name);
+actor* FindCarrier(const SceneReader& in, std::string_view name);
 // For links and goals of IK chains.
 bool AreChainsOn(const actor& object);
 

@@ -40,8 +40,8 @@ void WriteWhereItHangs(SceneWriter& out, const actor& object) {
 // On whoever is chosen, unless it hangs there still. At other frames it stays in its place.
 void ReadCarrier(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
-    if (!in.carrier && object.parent && object.parent->internalName == name) return;
-    actor* carrier = in.carrier ? FindOutsider(*in.scene, *in.carrier) : CarrierInScene(*in.scene, name);
+    if (object.parent && IsCarrier(in, *object.parent, name)) return;
+    actor* carrier = FindCarrier(in, name);
     if (!carrier) {
         in.adrift.insert(&object);
         carrier = in.scene->rootActor;
@@ -179,14 +179,18 @@ bool WriteLibraryFile(CUniverse& scene, ObjectTypeCode kind, const std::string& 
     // What they point at stays in this scene: the entry keeps the direction.
     const auto [first, last] = FramesToWrite(scene);
     PassingChanges present(first, last);
+    std::vector<actor*> kept;
     for (actor* object : scene.actors)
-        if (object->IsKindOf(kind)) present.KeepAim(*object);
+        if (object->IsKindOf(kind) && (!currentOnly || object == scene.currentCamera)) kept.push_back(object);
+    for (actor* object : kept) present.KeepAim(*object);
+    // After what they hang on.
+    std::ranges::stable_partition(kept,
+                                  [&](actor* object) { return !object->parent || !object->parent->IsKindOf(kind); });
 
     SceneWriter out;
     BeginSceneText(out);
     WriteClearKeys(out);
-    for (actor* object : scene.actors)
-        if (object->IsKindOf(kind) && (!currentOnly || object == scene.currentCamera)) object->Write(out);
+    for (actor* object : kept) object->Write(out);
     if (kind == kCameraType) {
         out("\ndoc\n\t{\n");
         if (scene.currentCamera) out("\tuseCamera ", Name{scene.currentCamera->internalName}, "\n");

@@ -12,6 +12,7 @@
 #include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/curve.h"
 #include "tavex/scene/deform/joint_bend.h"
+#include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/deform/morph_target.h"
 #include "tavex/scene/deform/smooth_scale.h"
 #include "tavex/scene/object_factory.h"
@@ -312,13 +313,30 @@ float Distance(const Matrix4& a, const Matrix4& b) {
     return std::sqrt(squares);
 }
 
-// A pose made for one order of the axes is given to an actor that turns in another: at each of its keys the angles are
-// replaced by those that lead to the same rotation. Where the way between two keys would differ there are more of them.
+// Entries tell a hand as it looks on its forearm. Inverse kinematics, a prop or somebody else may hold it now.
+bool IsHandHeldElsewhere(const actor& owner) {
+    return SceneIO(kNoTranslationIO) && owner.parent != owner.AnatomicalParent();
+}
+Matrix4 TurnOnHolder(actor& hand, const Matrix4& turnOnForearm, int frame) {
+    CAnimController& time = *hand.scene->animController;
+    const float present = time.CurrentFrame();
+    time.SetCurrentFrame(float(frame), false, false);
+    hand.scene->UpdateAndSolve();
+    time.SetCurrentFrame(present, false, false);
+    const DialAxes axes = {hand.orientationMatrix, hand.inverseOrientationMatrix};
+    const Matrix4 inWorld = PlaceInWorld({turnOnForearm, {1, 1, 1}}, hand.AnatomicalParent()->GetWorldMatrix(), axes);
+    return PlaceUnder(hand.ParentFrame(), inWorld, axes, Keeps::Shape).turn;
+}
+
+// A pose made for one order of the axes is given to an actor that turns in another, or a hand to one that is held
+// elsewhere: at each of its keys the angles are replaced by those that lead to the same direction. Where the way
+// between two keys would differ there are more of them.
 void ConvertRotations(actor& owner, ReadChannels& read) {
     const RotationChannels own = owner.RotationOrder();
     const AxisOrder order = {read.axes[0], read.axes[1], read.axes[2]};
     const bool isPermutation = order[0] != order[1] && order[1] != order[2] && order[0] != order[2];
-    if (order == own.order || !own.AreComplete() || !isPermutation) return;
+    const bool isHeldElsewhere = IsHandHeldElsewhere(owner);
+    if ((order == own.order && !isHeldElsewhere) || !own.AreComplete() || !isPermutation) return;
 
     std::ranges::sort(read.frames);
     read.frames.erase(std::ranges::unique(read.frames).begin(), read.frames.end());
@@ -333,10 +351,13 @@ void ConvertRotations(actor& owner, ReadChannels& read) {
     };
     std::vector<Matrix4> wanted;
     std::vector<Vector3> converted;
+    Vector3 angles = isHeldElsewhere ? owner.rotationAngles : anglesAt(first);  // the next ones are the nearest to them
     for (int frame = first; frame <= last; ++frame) {
-        Vector3 angles = anglesAt(frame);
-        wanted.push_back(RotationOf(angles, order));
-        MatrixToAngles(wanted.back(), angles, own.order, converted.empty() ? angles : converted.back());
+        Matrix4 turn = RotationOf(anglesAt(frame), order);
+        if (isHeldElsewhere) turn = TurnOnHolder(owner, turn, frame);
+        const Vector3 before = angles;
+        MatrixToAngles(turn, angles, own.order, before);
+        wanted.push_back(RotationOf(angles, own.order));
         converted.push_back(angles);
     }
 
@@ -429,7 +450,11 @@ bool IsWritten(const CChannel& channel, Role role) {
         case Role::DepthMap:
             return !SceneIO(kPoseIO) && (!SceneIO(kCurrentValuesIO) || (owner.IsKindOf(kAnyProp) && owner.figure));
         case Role::Framing: return !SceneIO(kPoseIO);
-        case Role::Deformer: return !SceneIO(kScalesIO) && (!SceneIO(kPoseIO) || SceneIO(kFigureDeformersIO));
+        case Role::Deformer: {
+            const actor* const deformer = static_cast<const deformerPropChan&>(channel).deformer;
+            const bool areKept = !SceneIO(kPoseIO) || SceneIO(kFigureDeformersIO);
+            return !SceneIO(kScalesIO) && areKept && (!deformer || IsKeptWith(owner, *deformer));
+        }
         case Role::Definition: return isAll;
         default: return true;
     }

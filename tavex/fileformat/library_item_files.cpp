@@ -14,6 +14,7 @@
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/services.h"
+#include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/passing_changes.h"
@@ -246,7 +247,7 @@ bool figure::ReadFaceFile(const char* name, const char* subFolder) {
     return true;
 }
 
-// ---- Hands, for either side ----
+// ---- Hands, for either side, as they look on their forearm ----
 
 namespace {
 
@@ -270,20 +271,24 @@ bool figure::WriteHandFile(const char* name, const char* subFolder, bool left) {
     if (!hand || !AskForFrameRange(*scene)) return false;
     const Restoring restored(gSceneIOFlags, kPoseKeys | kNoTranslationIO | (left ? uint32_t(kOtherHandIO) : 0));
     const auto [first, last] = FramesToWrite(*scene);
-    PassingChanges present(first, last);
-    ForEachPartOfHand(*hand, [&](actor& part) { present.KeepAim(part); });
     SceneWriter out;
     BeginSceneText(out);
     WriteClearKeys(out);
-    ForEachPartOfHand(*hand, [&](actor& part) {
-        if (!part.HasFlag(kActorNeverWritten)) part.Write(out);
-    });
+    {
+        PassingChanges present(first, last);
+        ForEachPartOfHand(*hand, [&](actor& part) { present.KeepAim(part); });
+        if (actor* const forearm = hand->AnatomicalParent(); forearm != hand->parent) present.Hang(*hand, forearm);
+        ForEachPartOfHand(*hand, [&](actor& part) {
+            if (!part.HasFlag(kActorNeverWritten)) part.Write(out);
+        });
+    }
     return SaveLibraryItem(out, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")));
 }
 
 bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
     actor* hand = HandOf(*this, left);
     if (!hand) return false;
+    if (!hand->IsLocked()) ActorHangWithoutStretch(hand);
     ForEachPartOfHand(*hand, [](actor& part) { part.KeyChannelsAtCurrentFrame(false); });
     ApplyFile(*this, LibraryPath(kHandFolder, TextOf(subFolder), WithExtension(TextOf(name), ".hd2")),
               kPoseNow | kNoTranslationIO | (left ? uint32_t(kOtherHandIO) : 0), true);

@@ -324,6 +324,118 @@ TEST_F(Carriers, HeldLimbsTakeOnlyTheKeysOfAMotion) {
     EXPECT_LE(bend->track->KeyCount(), 3) << "as many as the hand has that hangs elsewhere";
 }
 
+TEST_F(Carriers, HandsOfTheLibraryComeBackAsTheyLookOnTheirForearm) {
+    const struct Hold {
+        const char* name;
+        bool isOn;
+        const Carrier* carrier = nullptr;
+    } kFree = {"free", false}, kOthers[] = {{"held", true},
+                                            {"free on a board", false, &kCarriers[3]},
+                                            {"held on a board", true, &kCarriers[3]},
+                                            {"free on a child", false, &kCarriers[5]}};
+    const auto hold = [&](actor& hand, const Hold& how) {
+        if (how.isOn) Switch(hand.goalOfChain);
+        if (how.carrier) document->ChangeParent(hand, Make(*how.carrier), false);
+    };
+    const auto standAnew = [&] {
+        TearDown();
+        SetUp();
+        ApplyLibraryEntry(*document, {LibraryKind::Pose, "Everyday", "Hands on Hips"});
+    };
+    const auto expectSame = [&](const Hold& kept, const Hold& now, const char* name, HandSide side) {
+        standAnew();
+        hold(*person->PartNamed("lHand"), kept);
+        ASSERT_TRUE(person->WriteHandFile("Kept", "Basic Hands", true));
+        standAnew();
+        const std::vector<Vector3> wanted = Skin();
+        actor& hand = *person->PartNamed(name);
+        for (const int channel : {kRotateXId, kRotateYId, kRotateZId}) SetValue(name, channel, 30);
+        hold(hand, now);
+        const actor* const holder = hand.parent;
+        ApplyLibraryEntry(*document, {LibraryKind::Hand, "Basic Hands", "Kept"}, side);
+        EXPECT_LT(Farthest(Skin(), wanted), kMillimetre) << "kept " << kept.name << ", now " << now.name;
+        EXPECT_TRUE(hand.parent == holder && hand.goalOfChain->IsOn() == now.isOn) << now.name;
+    };
+    for (const Hold& other : kOthers) {
+        expectSame(kFree, other, "lHand", HandSide::Left);
+        expectSame(other, kFree, "rHand", HandSide::Right);
+    }
+}
+
+TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
+    for (const bool isOn : {false, true}) {
+        TearDown();
+        SetUp();
+        SetValue("chest", kRotateXId, 20);
+        SetValue("lForeArm", kRotateYId, -40);
+        SetValue("lHand", kRotateZId, 25);
+        actor* const hand = person->PartNamed("lHand");
+        document->animController->SetFrameCount(6, false, false);
+        hand->FindChannelById(kRotateZId)->SetValueAtFrame(-20, 5);
+        if (isOn)
+            for (const char* side : {"lHand", "rHand"}) Switch(person->PartNamed(side)->goalOfChain);
+        const auto changed = [&] {
+            std::vector<std::vector<Vector3>> all;
+            for (const int32_t command : {cmdLeftToRight, cmdRightArmToLeft, cmdSwapArms, cmdStraightenTorso})
+                for (const float frame : {5.0f, 0.0f})  // at which only the hand has a key, and where it is changed
+                    all.push_back(After([&] {
+                        document->animController->GoToFrame(0);
+                        Do(command);
+                        document->animController->GoToFrame(frame);
+                    }));
+            return all;
+        };
+        const auto wanted = changed();
+        for (actor* const holder : {Make(kCarriers[3]), person->root.Get()}) {
+            document->ChangeParent(*hand, holder, false);
+            const auto hung = changed();
+            for (size_t i = 0; i < wanted.size(); ++i)
+                EXPECT_LT(Farthest(hung[i], wanted[i]), kMillimetre) << holder->internalName << isOn << i;
+        }
+    }
+}
+
+// Whatever held the one that was copied, and holds the one that takes its dials now.
+TEST_F(Carriers, HandsAndFeetTakeTheDialsThatWereCopiedAsTheyLookOnTheirLimb) {
+    const struct Hold {
+        const char* name;
+        bool isOn, isOnBoard;
+    } kHolds[] = {
+        {"free", false, false}, {"held", true, false}, {"free on a board", false, true}, {"held there", true, true}};
+    for (const char* const name : {"lHand", "lFoot"}) {
+        for (const Hold& copied : {kHolds[0], kHolds[1]}) {
+            for (const Hold& now : kHolds) {
+                TearDown();
+                SetUp();
+                actor& end = *person->PartNamed(name);
+                const auto hold = [&](const Hold& how) {
+                    if (end.goalOfChain->IsOn() != how.isOn) Switch(end.goalOfChain);
+                    if (how.isOnBoard) document->ChangeParent(end, Make(kCarriers[3]), false);
+                };
+                hold(copied);
+                SetValue(name, kRotateXId, 25);
+                const std::vector<Vector3> wanted = Skin();
+                document->SelectActor(&end);
+                Do(cmdCopy);
+                SetValue(name, kRotateXId, 0);
+                hold(now);
+                document->SelectActor(&end);
+                Do(cmdPaste);
+                EXPECT_LT(Farthest(Skin(), wanted), kMillimetre)
+                    << name << " copied " << copied.name << ", now " << now.name;
+                EXPECT_EQ(end.goalOfChain->IsOn(), now.isOn);
+
+                SetValue(name, kRotateXId, 40);
+                const std::vector<Vector3> turned = Skin();
+                Do(cmdCopy);
+                SetValue(name, kRotateXId, 10);
+                Do(cmdPaste);
+                EXPECT_LT(Farthest(Skin(), turned), kMillimetre) << name << " again, " << now.name;
+            }
+        }
+    }
+}
+
 TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
     for (const bool isOn : {false, true}) {
         for (const char* const name : {"rThigh", "BODY", "Box_1"}) {
@@ -343,6 +455,12 @@ TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
             ChangeFigure();
             EXPECT_LT(Farthest(Skin(), before), kMillimetre) << name << isOn;
             expectHung();
+            SetValue("chest", kRotateXId, 30);
+            const std::vector<Vector3> apart = Skin();
+            ChangeFigure();
+            EXPECT_LT(Farthest(Skin(), apart), kMillimetre) << "away from its limb, " << name << isOn;
+            EXPECT_EQ(hand()->parent, person->PartNamed(name)) << name << isOn;
+            SetValue("chest", kRotateXId, 0);
             ChangeFigure("Woman", false);
             expectHung();
         }
@@ -463,6 +581,66 @@ TEST_F(Carriers, PeopleStayAsTheyAre) {
         document->SelectActor(document->FindActor(carrierName));
         document->DeleteCurrentActor(false);
         expectSame("without it");
+    }
+}
+
+// These have no sizes that could make up for those of a carrier.
+TEST_F(Carriers, WhatHangsOnALightOrCameraStaysAsItIs) {
+    for (const Carrier& carrier : kCarriers) {
+        for (const bool isLight : {true, false}) {
+            TearDown();
+            SetUp();
+            actor* const holder = Make(carrier);
+            actor* const lamp = isLight ? static_cast<actor*>(document->lights.GetFirst()) : document->mainCamera.Get();
+            actor* const shade = document->AddBuiltinProp(cmdCreateBox);
+            shade->SetForGood(kRotateYId, 25);
+            shade->SetForGood(kTranslateXId, -0.2f);
+            for (actor* object : {shade, person->root.Get()}) document->ChangeParent(*object, lamp, false);
+            const auto corners = [&] {
+                std::vector<Vector3> places = Skin();
+                for (const Vector3& corner : {Vector3{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
+                    places.push_back(MatrixTransformPoint(corner, shade->displayMatrix));
+                return places;
+            };
+            const std::vector<Vector3> before = corners();
+            const auto expectSame = [&](const char* step) {
+                EXPECT_LT(Farthest(corners(), before), kMillimetre)
+                    << (isLight ? "light on a " : "camera on a ") << carrier.name << ", " << step;
+            };
+            document->ChangeParent(*lamp, holder, false);
+            expectSame("hung there");
+            Do(cmdUndo);
+            expectSame("undone");
+            Do(cmdUndo);
+            expectSame("done again");
+            document->ChangeParent(*lamp, document->rootActor, false);
+            expectSame("taken off");
+            document->ChangeParent(*lamp, holder, false);
+            const std::vector<Vector3> skin = Skin();
+            SaveAndOpen();
+            EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << "opened on a " << carrier.name;
+        }
+    }
+}
+
+TEST_F(Carriers, LimitsOfWristsAndAnklesCountFromTheirLimb) {
+    for (const bool isLimitedFirst : {true, false}) {
+        TearDown();
+        SetUp();
+        const Restoring limits(gUseLimits, false);
+        actor* const holder = Make(kCarriers[3]);
+        actor* const ends[] = {person->PartNamed("lHand"), person->PartNamed("rFoot")};
+        for (const actor* end : ends)
+            if (end->goalOfChain->IsOn()) Switch(end->goalOfChain);
+        if (isLimitedFirst) Do(cmdUseLimits);
+        const std::vector<Vector3> before = Skin();
+        for (actor* end : ends) document->ChangeParent(*end, holder, false);
+        if (!isLimitedFirst) Do(cmdUseLimits);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "limited " << (isLimitedFirst ? "before" : "after");
+        for (actor* end : ends) document->ChangeParent(*end, end->nonInkyParent, false);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << "taken off";
+        ends[0]->FindChannelById(kRotateZId)->SetValue(170);
+        EXPECT_LT(ends[0]->FindChannelById(kRotateZId)->GetValue(), 170);
     }
 }
 

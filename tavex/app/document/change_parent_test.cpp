@@ -242,6 +242,27 @@ TEST_F(ChangeParent, ACameraKeepsItsShot) {
     expectSame(shots(false), there, "taken off");
 }
 
+// The knees bend without a dial of their own being turned.
+TEST_F(ChangeParent, ReturnsToTheSamePlaceWhereInverseKinematicsHoldsTheCarrier) {
+    actor* const box = gCurrentActor;
+    SetValue("hip", kTranslateYId, -0.08f);
+    const auto restored = [&] {
+        document->SelectActor(box);
+        Do(cmdRestoreActor);
+        document->UpdateAndSolve();
+        const Matrix4 place = box->displayMatrix;
+        Do(cmdUndo);
+        return MatrixTransformPoint({0.1f, 0.1f, 0.1f}, place);
+    };
+    box->SetForGood(kTranslateYId, 0.3f);
+    box->FindChannelById(kRotateZId)->SetValue(30);
+    const Vector3 before = restored();
+    for (actor* parent : {Part("rShin"), Part("lThigh"), document->rootActor.Get()}) {
+        document->ChangeParent(*box, parent, false);
+        EXPECT_LT(Length(restored() - before), 0.0005f) << parent->displayName;
+    }
+}
+
 // Two boxes make a hat: each keeps the name that it was given, and nobody is asked for another.
 TEST_F(ChangeParent, KeepsNames) {
     for (const char* name : {"Crown", "Brim"}) {

@@ -53,7 +53,9 @@ class PolygonBatch {
 
     void Collect(int left, int top) {
         const GeomMesh& mesh = *source.mesh;
-        corners.reserve(size_t(end - first) * 3);
+        size_t most = 0;  // the eye's plane can cut a corner into two, but rarely does
+        for (int i = first; i < end; ++i) most += mesh.elems[i].count;
+        corners.reserve(most);
         polygons.reserve(end - first);
         for (int i = first; i < end; ++i) {
             const GeomElement& element = mesh.elems[i];
@@ -170,6 +172,9 @@ ImagePolygons::ImagePolygons(std::span<const ImageMesh> meshes, int left, int to
             batches.emplace_back(meshes[m], ofMeshes[m], i, std::min(i + kBatch, count));
     }
     ForEachAtOnce(int(batches.size()), [&](int i) { batches[i].Collect(left, top); });
+    size_t count = 0;
+    for (const PolygonBatch& batch : batches) count += batch.polygons.size();
+    polygons.reserve(count);
     for (PolygonBatch& batch : batches) {
         polygons.insert(polygons.end(), batch.polygons.begin(), batch.polygons.end());
         corners.push_back(std::move(batch.corners));

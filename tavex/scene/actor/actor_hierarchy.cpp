@@ -11,6 +11,7 @@
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/scene_listener.h"
 #include "tavex/scene/universe/carried_sizes.h"
+#include "tavex/scene/universe/for_each_object.h"
 #include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
@@ -45,19 +46,27 @@ void Link(actor& object, actor* newParent) {
     if (newParent) newParent->children.Append(&object);
 }
 
-// What a limb holds, or who, with its carrier. Cameras that follow a part go by its joint alone.
+// What a limb or a lamp holds, or who, with its carrier. Cameras that follow a part go by its joint alone, and those
+// for shadows by their light.
 struct Held {
     actor* object;
     actor* carrier;
 };
-void AddHeld(actor& limb, std::vector<Held>& all) {
-    for (actor* child : limb.children) {
+void AddHeld(actor& holder, std::vector<Held>& all) {
+    for (actor* child : holder.children) {
         const auto* const view = dynamic_cast<camera*>(child);
         if (FollowsSizeOfHolder(*child) || (IsFigureBodyPart(child) && !IsHeldFromOutside(*child)))
             AddHeld(*child, all);
-        else if (!view || !view->target)
-            all.push_back({child, &limb});
+        else if (!view || (!view->target && !view->IsLightCamera()))
+            all.push_back({child, &holder});
     }
+}
+
+bool IsSized(const actor* carrier) {
+    constexpr float kSame = 1e-4f;
+    if (!carrier) return false;
+    const Matrix4& world = carrier->GetWorldMatrix();
+    return IsStretched(world) || std::abs(SizeByVolume(world) - 1) > kSame;
 }
 
 }  // namespace
@@ -96,9 +105,12 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
     const Vector3 sizeOfOldHolder = isLimb ? SizeOfHolder(*this) : Vector3{1, 1, 1};
     const bool isMoved = change.keepsPlace && newParent != parent;
     const bool isRigidThere = IsRigidOn(newParent) || (isMoved && TurnsAcrossStretch(*this, newParent));
-    // In scenes of older versions a board stretches what the foot on it holds, whose dials make up for that.
+    // In scenes of older versions a board stretches what the foot on it holds, whose dials make up for that. Lights and
+    // cameras have no dials to make up for the size of a carrier: what hangs on them does.
     std::vector<Held> held;
-    if (isLimb && !isRigid && IsHeldFromOutside(*this) && IsStretched(worldMatrix)) AddHeld(*this, held);
+    const bool isStretchedLimb = isLimb && !isRigid && IsHeldFromOutside(*this) && IsStretched(worldMatrix);
+    const bool isLightOrCamera = change.keepsPlace && !IsPlainActor(this);
+    if (isStretchedLimb || (isLightOrCamera && (IsSized(parent) || IsSized(newParent)))) AddHeld(*this, held);
     for (const auto& [object, carrier] : held) {
         object->KeepWorldUnder(scene->rootActor, object->isRigid);
         Link(*object, scene->rootActor);
@@ -112,11 +124,14 @@ void actor::SetParent(actor* newParent, const ParentChange& change) {
     }
     const bool isHungAnew = change.keepsPlace && typeCode == kPropType && parent != newParent;
     Link(*this, newParent);
+    if (change.keepsPlace && IsChainGoal() && gUseLimits) ActorClampKeys(this);
     if (change.keepsPlace && scene) scene->UpdateAll();
     if (isHungAnew) SetFlag(kActorBeside, IsFigureBodyPart(parent) && !Touches(*this, *parent));
     if (isLimb) ActorKeepSizeOfHeld(this, sizeOfOldHolder);
     for (const auto& [object, carrier] : held) {
-        object->KeepWorldUnder(carrier, object->isRigid);
+        const bool isRigidOnIt = object->IsRigidOn(carrier);
+        object->KeepWorldUnder(carrier, isRigidOnIt);
+        object->isRigid = isRigidOnIt || object->IsKindOf(kCameraType);
         Link(*object, carrier);
     }
 

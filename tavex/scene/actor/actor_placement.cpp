@@ -54,6 +54,18 @@ void LeaveOutNeedlessKey(actor& object, int currentFrame) {
     object.RotationTrack();
 }
 
+// Whether its place follows from the dials of all that carries it, and from nothing that happens elsewhere.
+bool StandsByDials(actor* object) {
+    const auto isOn = [](const inkyChain* chain) { return chain && chain->IsOn(); };
+    for (; object; object = object->parent) {
+        const bool conforms = object->conformingTarget || (object->figure && object->figure->flags & kFigureConforming);
+        const bool isAimed = object->pointAtChannel && object->pointAtChannel->target;
+        if (conforms || isAimed || isOn(object->linkOfChain) || isOn(object->goalOfChain)) return false;
+        if (object->IsKindOf(kCameraType) || object->FindChannelOfKind(kDeformerPropChannel)) return false;
+    }
+    return true;
+}
+
 bool CarriesRiders(const actor& object) {
     return object.children.Find([](const actor* child) {
         return (child->isRigid && child->typeCode == kBodyPartType) || CarriesRiders(*child);
@@ -126,6 +138,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
         if (angles != orientation) SetOrientation(angles.x, angles.y, angles.z, true);
     };
     const auto reexpress = [&] {
+        const Restoring limits(gUseLimits, gUseLimits && !IsChainGoal());  // they don't count from the new parent
         const Matrix4 identity;
         if (!view) {
             CarrierPlace there;
@@ -156,12 +169,22 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
         for (const int frame : frames) channel->track->SetKey(frame, before.ValueAt(float(frame)));
     }
 
+    // They go on from the key before, or it would spin between the two. A hand that returns to its arm is not turned
+    // over there, whatever its angles were elsewhere.
     Vector3 angles;
+    const bool returnsToLimb = isResized && IsChainGoal() && newParent == nonInkyParent;
+    const bool standByDials = StandsByDials(this) && StandsByDials(newParent);
+    const auto update = [&](int frame) {
+        // A hand may not reach where its keys want it. In the end all stands at the same frame.
+        if (!standByDials || frame == *frames.rbegin()) return scene->UpdateAndSolve();
+        UpdateDownFrom(*scene->rootActor);
+        if (newParent) newParent->UpdateDownFrom(*scene->rootActor);
+    };
     for (const int frame : frames) {
         turnAxes(axesBefore);  // in which this key was set
         controller->SetCurrentFrame(float(frame), false, false);
-        if (scene) scene->UpdateAndSolve();      // a hand may not reach where its keys want it
-        if (frame > 0) rotationAngles = angles;  // they go on from the key before, or it would spin between the two
+        if (scene) update(frame);
+        if (frame > 0 || returnsToLimb) rotationAngles = angles;
         reexpress();
         angles = rotationAngles;
     }

@@ -278,8 +278,9 @@ void actor::SetPointAtChannel(pointAtParm* channel) {
     pointAtChannel = channel;
 }
 
+// Clothes have their pose from who wears them.
 float actor::PointingShare() const {
-    return pointAtChannel && pointAtChannel->target ? pointAtChannel->GetValue() : 0;
+    return !conformingTarget && pointAtChannel && pointAtChannel->target ? pointAtChannel->GetValue() : 0;
 }
 
 void actor::UpdatePose() {
@@ -288,18 +289,23 @@ void actor::UpdatePose() {
     UpdateInverseDisplayMatrix();
 }
 
-// Aimed actors start from their own pose each time: the pass may run over them again without any change.
+// Aimed actors start from their own pose each time: the pass may run over them again without any change. Limbs below
+// those that stay as they are have been solved, and stay so, too.
 bool actor::ApplyPointAtPass(bool updateFirst) {
     bool moved = false;
-    updateFirst |= PointingShare() > 0;
-    if (updateFirst) {
+    if (updateFirst || PointingShare() > 0) {
         const Matrix4 old = displayMatrix;
+        const bool wasDirty = figure && figure->chainsDirty;
         UpdatePose();
         moved = displayMatrix != old;
-        if (moved) SetChangedForDisplay(true);
+        if (moved)
+            SetChangedForDisplay(true);
+        else if (figure)
+            figure->chainsDirty = wasDirty;
     }
-    for (actor* child : children) moved |= child->ApplyPointAtPass(updateFirst);
-    return moved;
+    bool anyMoved = moved;
+    for (actor* child : children) anyMoved |= child->ApplyPointAtPass(moved);
+    return anyMoved;
 }
 
 void actor::AimAt(actor& target, float share) {

@@ -100,7 +100,6 @@ void actor::UpdateFromConformingTarget() {
     const bool isFirst = figure && figure->root && (figure->root == this || figure->root == parent);
     AlignToJoint(isFirst, true, &points.origin, &points.end);
     UpdateInverseDisplayMatrix();
-    for (actor* child : children) child->UpdateSubtree();
 }
 
 void actor::RefreshAfterPose() {

@@ -73,8 +73,14 @@ void CChannel::Apply(float weight) {
     if (flags & kDisposeOnApply && owner) owner->ChannelRemoved(this);
 }
 
+// How far a wrist or an ankle turns counts from its limb. While hand or foot hangs on something else, its dials don't.
+static bool CountsFromElsewhere(const CChannel& channel) {
+    const bool turns = channel.channelId >= kRotateXId && channel.channelId <= kRotateZId;
+    return turns && channel.owner && channel.owner->parent != channel.owner->AnatomicalParent();
+}
+
 bool CChannel::LimitsApply() const {
-    return gUseLimits || flags & kForceLimits;
+    return (gUseLimits && !CountsFromElsewhere(*this)) || flags & kForceLimits;
 }
 
 float CChannel::Clamped(float value) const {

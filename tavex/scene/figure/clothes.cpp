@@ -36,7 +36,7 @@ std::vector<figure*> WornOver(const figure& object) {
     };
     std::vector<figure*> found;
     for (figure* worn : object.scene->figures)
-        if (worn != &object && worn->actors.Find(follows)) found.push_back(worn);
+        if (worn != &object && worn->flags & kFigureConforming && worn->actors.Find(follows)) found.push_back(worn);
     return found;
 }
 

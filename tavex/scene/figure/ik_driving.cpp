@@ -37,15 +37,21 @@ void SetTranslationHidden(actor* part, bool hidden) {
     hidden ? part->HideTranslationChannels() : part->ShowTranslationChannels();
 }
 
-// An actor below a conforming part moves with it; conforming parts copy their targets.
+// Conforming parts copy their targets, and the others of the garment hang on those. What else hangs there goes along
+// when they move: a hand may be where its limb has brought it since.
 void UpdateConformingTree(actor* part) {
-    if (part->conformingTarget) {
-        part->UpdateFromConformingTarget();
-    } else {
-        part->UpdateWorldMatrix();
-        part->UpdateInverseDisplayMatrix();
+    const Matrix4 before = part->displayMatrix;
+    part->conformingTarget ? part->UpdateFromConformingTarget() : part->UpdatePose();
+    const bool hasMoved = part->displayMatrix != before;
+    for (actor* child : part->children) {
+        if (child->figure == part->figure) {
+            child->SetChangedForDisplay(true);
+            child->UpdateLocalMatrix();
+            UpdateConformingTree(child);
+        } else if (hasMoved) {
+            child->UpdateTransforms();
+        }
     }
-    for (actor* child : part->children) UpdateConformingTree(child);
 }
 
 int DepthInHierarchy(const actor* part) {
@@ -56,6 +62,10 @@ int DepthInHierarchy(const actor* part) {
 
 bool CanBeSolved(const inkyChain& chain) {
     return chain.IsOn() && chain.LinkCount() && chain.Goal() && HangsUnderRoot(chain.Goal());
+}
+
+actor* NextInChain(const inkyChain& chain, int link) {
+    return link + 1 < chain.LinkCount() ? chain.LinkActor(link + 1) : chain.Goal();
 }
 
 // A link ends where the next one begins, the last one where the goal belongs. Parts between them that are not in the
@@ -170,6 +180,10 @@ void figure::SolveChain(inkyChain* chain) {
     if (!moved && !goal->changedForDisplay) return;
     goal->SetChangedForDisplay(true);
 
+    // Who hangs on a part that another solve leaves where it was needs none.
+    std::vector<Matrix4> before;
+    ForEachPart(*chain, [&](const actor& part) { before.push_back(part.displayMatrix); });
+
     // Each solve starts from the pose of the channels: the result depends on it and on the goal, not on earlier solves.
     if (!(flags & kFigureConforming)) {
         for (const InkyLink& link : chain->links) link.actor->UpdatePose();
@@ -177,10 +191,11 @@ void figure::SolveChain(inkyChain* chain) {
     }
     for (int i = 0; i < chain->LinkCount(); ++i) {
         actor* part = chain->LinkActor(i);
+        const actor& next = *NextInChain(*chain, i);
         chain->SetLinkMatrix(i, part->worldMatrix);
         chain->SetLinkReferenceAngles(i, part->rotationAngles);
         chain->SetLinkStart(i, part->origin);
-        chain->SetLinkEnd(i, EndOfLink(*part, i + 1 < chain->LinkCount() ? *chain->LinkActor(i + 1) : *goal, *goal));
+        chain->SetLinkEnd(i, EndOfLink(*part, next, *goal));
     }
     if (actor* parent = chain->LinkActor(0)->parent) {
         chain->SetLinkFrame(0, parent->worldMatrix);
@@ -191,19 +206,22 @@ void figure::SolveChain(inkyChain* chain) {
     chain->PrepareLinks();
     chain->Solve(kSolveTolerance);
 
-    const auto updateFollowers = [&](actor* part) {
+    const auto updateFollowers = [&](actor* part, bool haveToMove) {
         part->UpdateInverseDisplayMatrix();
         for (actor* child : part->children) {
-            if (child->linkOfChain != chain) child->UpdateTransforms();
+            if (haveToMove && child->linkOfChain != chain) child->UpdateTransforms();
         }
     };
-    for (const InkyLink& link : chain->links) {
-        link.actor->SetWorldMatrix(link.matrix);
-        link.actor->SetChangedForDisplay(true);
-        updateFollowers(link.actor);
+    for (int i = 0; i < chain->LinkCount(); ++i) {
+        actor* link = chain->LinkActor(i);
+        link->SetWorldMatrix(chain->links[i].matrix);
+        link->SetChangedForDisplay(true);
+        // To find its end, those between it and the next one have been posed, too.
+        const bool hasOthersBetween = NextInChain(*chain, i)->AnatomicalParent() != link;
+        updateFollowers(link, hasOthersBetween || link->displayMatrix != before[i]);
     }
     if (chain->outOfReach) BringGoalBack(goal, chain->residual);
-    updateFollowers(goal);
+    updateFollowers(goal, goal->displayMatrix != before.back());
 }
 
 // ---- Members of chains ----

@@ -37,9 +37,7 @@ void ReturnToPlace(actor& part) {
 
 // Users change the names that are shown, and files of figures by others may have names of their own.
 actor* PartToConformTo(const figure& wearer, const actor& part) {
-    const KnownThing wanted = KnownAs(part);
-    actor* const same = wearer.actors.Find([&](const actor* other) { return IsSameThing(*other, wanted); });
-    if (same) return same;
+    if (actor* const same = FindThing(wearer.actors, KnownAs(part))) return same;
     return wearer.actors.Find(
         [&](const actor* other) { return other->typeCode == kBodyPartType && other->displayName == part.displayName; });
 }

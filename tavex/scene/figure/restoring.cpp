@@ -190,10 +190,11 @@ static void StoreAnew(const std::vector<actor*>& parts, int firstDial, int lastD
     CUniverse& scene = *object.scene;
     std::vector<std::pair<CChannel*, float>> stored;
     const Restoring quiet(gBatchUpdate, true);
-    SceneState present(scene);
+    const bool isPart = IsFigureBodyPart(&object);
+    SceneState present = isPart ? SceneState(scene) : SceneState(object);
     {
         Unlocked all;
-        if (IsFigureBodyPart(&object)) {
+        if (isPart) {
             for (actor* part : object.figure->actors) all.Add(*part);
             FigureResetOrigin(object.figure);
         } else {
@@ -207,7 +208,7 @@ static void StoreAnew(const std::vector<actor*>& parts, int firstDial, int lastD
                 if (CChannel* const dial = part->FindChannelById(id)) stored.emplace_back(dial, dial->initValue);
     }
     present.PutBack();
-    scene.UpdateAndSolve();
+    isPart ? scene.UpdateAndSolve() : object.RefreshAfterPose();
     for (const auto& [dial, value] : stored) {
         constexpr float kNoise = 1e-5f;
         const float atRest = dial->channelId < kScaleXId ? 0 : 1;

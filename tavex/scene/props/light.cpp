@@ -294,7 +294,7 @@ void light::PrepareForRender(const Matrix4& space) {
 float light::SpotShare(const Vector3& point) const {
     const Vector3 way = renderPosition - point;
     const float distance = Length(way);
-    const float cosine = Dot(Normalized(way), renderDirection);
+    const float cosine = distance > 0 ? Dot(way * (1 / distance), renderDirection) : 0;
     if (cosine <= cosFalloffEnd) return 0;
 
     float share = 1;
@@ -313,14 +313,15 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
     *diffuse = *specular = {};
     if (skip) return false;
 
-    const float share = lightType == kSpotLight ? SpotShare(MatrixTransformPoint(point, renderSpace)) : 1;
+    const Vector3 place = lightType == kSpotLight ? MatrixTransformPoint(point, renderSpace) : Vector3{};
+    const float share = lightType == kSpotLight ? SpotShare(place) : 1;
     if (share == 0) return false;
 
     bool isLit = false;
     float shadow = 1;
     const float facing = Dot(renderDirection, normal);
     if (facing > 0) {
-        if (CastsShadow()) shadow = ShadowFactorAt(point, normal);
+        if (CastsShadow()) shadow = ShadowFactorAt(point, normal, place);
         *diffuse = Scaled(renderColour, facing * shadow * share);
         isLit = true;
     }

@@ -95,12 +95,12 @@ class light : public actor {
     void SetLampMaterials();
     float SpotShare(const Vector3& point) const;
     void MeasureDepthMap();
-    float ShadowFactorAt(const Vector3& point, const Vector3& normal) const;
+    float ShadowFactorAt(const Vector3& point, const Vector3& normal, const Vector3& inRenderSpace) const;
     bool IsDrawnInView() const;
     bool ShowsDirection() const;
 
-    Matrix4 renderSpace;    // world to the space of the normals
-    Matrix4 renderFromMap;  // depth map to the space of the normals
+    Matrix4 renderSpace;  // world to the space of the normals
+    Matrix4 planesToMap;  // from there: their normals and what they lie away from the origin
     struct {
         float pixel = 1;      // its width, where w is 1
         float deepening = 1;  // the growth of depth and of w with the distance, before the division by w

@@ -61,7 +61,10 @@ void light::MeasureDepthMap() {
     mapScale = {.pixel = 1 / Length(growth(0) - perspective * (float(depthMapSize) / 2)),
                 .deepening = Length(growth(2)),
                 .narrowing = Length(perspective)};
-    if (MatrixInvert(depthMatrix, renderFromMap)) MatrixMultiply(renderFromMap, renderSpace, renderFromMap);
+    Matrix4 fromMap;
+    if (!MatrixInvert(depthMatrix, fromMap)) return;
+    MatrixMultiply(fromMap, renderSpace, fromMap);
+    for (int i = 0; i < 16; ++i) planesToMap[i] = fromMap[4 * (i % 4) + i / 4];
 }
 
 // What is closer together than a pixel of the map is wide cannot be told apart: far from a lamp and in a wide cone that
@@ -75,7 +78,7 @@ float light::DepthTolerance(float depth) const {
     return std::max(kPixels * pixel / nearness, kLayers) * narrowing * nearness * nearness;
 }
 
-float light::ShadowFactorAt(const Vector3& point, const Vector3& normal) const {
+float light::ShadowFactorAt(const Vector3& point, const Vector3& normal, const Vector3& inRenderSpace) const {
     Vector3 place;
     float w = 1;
     MatrixTransformPointsW(&point, &place, &w, 1, depthMatrix);
@@ -83,13 +86,9 @@ float light::ShadowFactorAt(const Vector3& point, const Vector3& normal) const {
     place *= 1 / w;
 
     // The surface goes on beside the point. In the map, too, it is a plane.
-    const float away = lightType == kSpotLight ? -Dot(normal, MatrixTransformPoint(point, renderSpace)) : 0;
-    const auto part = [&](int row) {
-        const float* const from = &renderFromMap.m[4 * row];
-        return Dot(normal, {from[0], from[1], from[2]}) + away * from[3];
-    };
-    const float across = part(2);
-    return across == 0 ? ShadowFactor(place) : ShadowFactor(place, -part(0) / across, -part(1) / across);
+    const float away = lightType == kSpotLight ? -Dot(normal, inRenderSpace) : 0;
+    const Vector3 plane = MatrixTransformDirection(normal, planesToMap) + planesToMap.Translation() * away;
+    return plane.z == 0 ? ShadowFactor(place) : ShadowFactor(place, -plane.x / plane.z, -plane.y / plane.z);
 }
 
 // Nine samples around the point, each compared with a little noise: the edges of shadows become soft instead of

@@ -77,18 +77,26 @@ HierarchyTree CActorFilter::BuildTree(CUniverse* scene) {
     return root;
 }
 
+bool CActorFilter::Lists(const actor* object) const {
+    const figure* const owner = object->figure;
+    const bool isPartAlone = owner && object->IsKindOf(kBodyPartType) && !(word & kAcceptFigureRoots);
+    return !isPartAlone && AcceptsActor(object) && (!owner || owner->root != object || AcceptsFigure(owner));
+}
+
 void CActorFilter::BuildNodeList(const PointerListOf<actor>& list, CHierarchyNode* parent) {
     for (actor* object : list) {
-        if (!AcceptsActor(object)) continue;
-
-        const bool isFigureRoot = object->figure && object->figure->root == object;
-        if (isFigureRoot && !AcceptsFigure(object->figure)) continue;
+        if (!Lists(object)) {
+            // What hangs on it stands in its place.
+            if (word & kAcceptAllLevels) BuildNodeList(object->children, parent);
+            continue;
+        }
 
         CHierarchyNode* node = NewNode(kActorNode, object, parent);
         if (object->HasFlag(kActorOff)) node->nodeFlags |= kNodeOff;
         parent->children.push_back(node);
 
         node->figureNode = parent->figureNode;
+        const bool isFigureRoot = object->figure && object->figure->root == object;
         if (isFigureRoot) {
             node->figureNode = NewNode(kFigureNode, object->figure, tree);
             node->figureNode->rootNode = node;

@@ -106,6 +106,7 @@ class CActorFilter {
 
   private:
     CHierarchyNode* NewNode(HierarchyNodeKind kind, CSceneElement* source, CHierarchyNode* parent);
+    bool Lists(const actor* object) const;  // body parts only where figures are
     void BuildNodeList(const PointerListOf<actor>& list, CHierarchyNode* parent);
     void BuildChannelNodes(CHierarchyNode* node);
     void BuildIKChainNodes(CHierarchyNode* node);

@@ -56,6 +56,16 @@ TEST_F(TreeTest, ListsWhatTheFilterAdmits) {
                 testing::ElementsAre("light lamp"));
 }
 
+TEST_F(TreeTest, WhatHangsOnSomethingLeftOutStandsInItsPlace) {
+    constexpr uint32_t kEverywhere = kAcceptFreeActors | kAcceptAllLevels;
+    person.NewActor("shade", person.Part("lamp"), kPropType);
+    person.NewActor("ring", person.Part("lHand"), kPropType);
+    EXPECT_THAT(Lines(kEverywhere | kAcceptProps | kAcceptBodyParts),
+                testing::ElementsAre("prop ring", "prop ball", "prop shade"));
+    EXPECT_EQ(Lines(kEverywhere | kAcceptFigureRoots | kAcceptProps | kAcceptBodyParts).size(),
+              2 + std::size(kSmallFigureParts) + 3u);
+}
+
 TEST_F(TreeTest, ShowsChannelsAndChains) {
     figure* body = person.body;
     inkyChain* chain = body->ChainAt(body->NewInkyChain());

@@ -5,12 +5,14 @@
 #include <optional>
 #include <ranges>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/actor/pointing.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/universe/scene_state.h"
 
@@ -21,6 +23,7 @@ class PassingChanges {
     ~PassingChanges() {
         for (const auto& [object, zone, place] : std::views::reverse(joints)) object->channels.InsertAt(zone, place);
         if (before) before->PutBack();
+        for (auto& [channel, operations] : followers) channel->valueOps = std::move(operations);
         for (const auto& [object, target] : aims) object->SetPointAtTarget(target);
     }
 
@@ -36,6 +39,14 @@ class PassingChanges {
         ActorKeepAim(&object);
         object.SetPointAtTarget(nullptr);
         aims.emplace_back(&object, target);
+    }
+
+    // It follows no other channel. For what is written at one frame.
+    void KeepValue(CChannel& channel) {
+        Remember(*channel.owner);
+        const float value = channel.GetValue();
+        followers.emplace_back(&channel, std::exchange(channel.valueOps, {}));
+        channel.KeyAllWithValue(value);
     }
 
     void StoreAsItStands(actor& object) {  // as what restoring brings back
@@ -64,4 +75,5 @@ class PassingChanges {
     std::optional<SceneState> before;
     std::vector<std::tuple<actor*, CChannel*, int32_t>> joints;
     std::vector<std::pair<actor*, actor*>> aims;
+    std::vector<std::pair<CChannel*, decltype(CChannel::valueOps)>> followers;
 };

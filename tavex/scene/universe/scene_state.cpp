@@ -256,7 +256,7 @@ struct FigureOrder {
 template <typename Object, typename Values>
 class RecordsOf {
   public:
-    void Add(Object* object) { kept.emplace_back(ObjectRef<Object>(object), Values(*object)); }
+    void Add(Object* object) { kept.emplace_back(object); }
 
     void DropUnchanged() {
         std::erase_if(kept, [](const Record& each) { return !each.object || Values(*each.object) == each.values; });
@@ -288,6 +288,7 @@ class RecordsOf {
 
   private:
     struct Record {
+        explicit Record(Object* object) : object(object), values(*object) {}
         ObjectRef<Object> object;
         Values values;
     };
@@ -425,15 +426,18 @@ struct SceneChange::Records {
             figures.Add(person);
             figureMaterials.Add(person);
         }
-        scene.ForEachActor([&](actor* object) {
-            objects.Add(object);
-            if (object->materials) materials.Add(object);
-            if (object->IsKindOf(kLightType)) lights.Add(static_cast<light*>(object));
-            for (CChannel* channel : object->channels) {
-                channels.Add(channel);
-                if (channel->IsKindOf(kAnyZoneChannel)) zones.Add(static_cast<CZoneChannel*>(channel));
-            }
-        });
+        scene.ForEachActor([&](actor* object) { Add(object); });
+    }
+    explicit Records(actor& object) : scene(*object.scene) { Add(&object); }
+
+    void Add(actor* object) {
+        objects.Add(object);
+        if (object->materials) materials.Add(object);
+        if (object->IsKindOf(kLightType)) lights.Add(static_cast<light*>(object));
+        for (CChannel* channel : object->channels) {
+            channels.Add(channel);
+            if (channel->IsKindOf(kAnyZoneChannel)) zones.Add(static_cast<CZoneChannel*>(channel));
+        }
     }
 
     // Lights first: one that becomes a spot sets some of its channels. Zones have to be in place before objects turn.
@@ -454,7 +458,7 @@ struct SceneChange::Records {
     RecordsOf<CChannel, ChannelValues> channels;
     RecordsOf<figure, MaterialValues<figure>> figureMaterials;
     RecordsOf<actor, MaterialValues<actor>> materials;
-    Places places;
+    std::optional<Places> places;  // none while only one object is kept
 };
 
 SceneChange::SceneChange(std::unique_ptr<Records> records) : records(std::move(records)) {}
@@ -462,7 +466,7 @@ SceneChange::SceneChange(std::unique_ptr<Records> records) : records(std::move(r
 SceneChange::~SceneChange() = default;
 
 void SceneChange::Exchange() {
-    records->places.Exchange();
+    if (records->places) records->places->Exchange();
     records->ForEachKind([](auto& kind) { kind.NotePresent(); });  // some share what they change
     records->ForEachKind([](auto& kind) { kind.Apply(); });
     TakeAllAsFitting(records->scene);
@@ -476,6 +480,11 @@ SceneState::SceneState(CUniverse& scene) {
     records = std::make_unique<SceneChange::Records>(scene);
 }
 
+SceneState::SceneState(actor& object) {
+    KeepAllInStep(*object.scene);
+    records = std::make_unique<SceneChange::Records>(object);
+}
+
 SceneState::~SceneState() = default;
 
 std::unique_ptr<SceneChange> SceneState::WhatHasChanged() {
@@ -485,8 +494,10 @@ std::unique_ptr<SceneChange> SceneState::WhatHasChanged() {
         kind.DropUnchanged();
         isSame = isSame && kind.AreAlike();
     });
-    records->places.DropUnchanged();
-    isSame = isSame && records->places.IsEmpty();
+    if (records->places) {
+        records->places->DropUnchanged();
+        isSame = isSame && records->places->IsEmpty();
+    }
     const bool isNoise = isSame && !records->channels.IsEmpty();
     std::unique_ptr<SceneChange> change(new SceneChange(std::move(records)));
     if (isNoise) change->Exchange();  // else the scene would be saved with other last digits

@@ -9,6 +9,7 @@
 #include <memory>
 
 class CUniverse;
+class actor;
 
 class SceneChange {
   public:
@@ -25,6 +26,7 @@ class SceneChange {
 class SceneState {
   public:
     explicit SceneState(CUniverse& scene);
+    explicit SceneState(actor& object);  // for a change of nothing else, which leaves it where it hangs
     ~SceneState();
     std::unique_ptr<SceneChange> WhatHasChanged();  // null: nothing. To be asked once
     void PutBack();                                 // in its place, after a change that was made in passing

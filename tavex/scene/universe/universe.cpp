@@ -1,5 +1,7 @@
 #include "tavex/scene/universe/universe.h"
 
+#include <algorithm>
+
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
@@ -9,6 +11,7 @@
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/value_operations.h"
+#include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
@@ -213,13 +216,45 @@ void CUniverse::UpdateAndSolve() {
     SolveChains();
 }
 
-// Limbs follow their goals and pointers their targets, and each may carry the other.
+// Those on whom others hang or whom they wear come first. Who hold each other stay in the order of the scene.
+static std::vector<figure*> LeadersFirst(const PointerListOf<figure>& figures) {
+    std::vector<figure*> order, rest(figures.begin(), figures.end());
+    const auto waits = [&](const figure* object) {
+        const auto isLed = [&](actor* leader) {
+            while (leader && !leader->figure) leader = leader->parent;
+            if (!leader || leader->figure == object) return false;
+            const bool isWorn = PartUnder(leader)->figure == object;  // as the jacket on which one's own hand hangs
+            return !isWorn && std::ranges::count(rest, leader->figure.Get());
+        };
+        return std::ranges::any_of(
+            object->actors, [&](const actor* part) { return isLed(part->conformingTarget) || isLed(part->parent); });
+    };
+    while (!rest.empty()) {
+        const auto next = std::ranges::find_if_not(rest, waits);
+        order.push_back(next == rest.end() ? rest.front() : *next);
+        std::erase(rest, order.back());
+    }
+    return order;
+}
+
+// Limbs follow their goals and pointers their targets, and each may carry the other: whom that has moved is solved a
+// second time. Two who hold each other would tremble if it went on. Only clothes have to follow still.
 void CUniverse::SolveChains() {
     const auto isDirty = [](const figure* object) { return object->chainsDirty; };
     if (std::none_of(figures.begin(), figures.end(), isDirty)) return;
-    for (figure* object : figures) object->SolveChains();
-    AimPointers();
-    for (figure* object : figures) object->SolveChains();
+    const std::vector<figure*> order = LeadersFirst(figures);
+    for (const int round : {1, 2, 3}) {
+        for (auto each = order.begin(); each != order.end(); ++each) {
+            figure& object = **each;
+            if (!object.chainsDirty || (round == 3 && !(object.flags & kFigureConforming))) continue;
+            object.SolveChains();
+            // They are marked with their wearer, but not when he is solved again, or has had to wait for them.
+            for (figure* worn : WornOver(object))
+                worn->chainsDirty |= round > 1 || std::find(order.begin(), each, worn) != each;
+        }
+        if (round == 1) AimPointers();
+    }
+    for (figure* object : figures) object->chainsDirty = false;
 }
 
 void CUniverse::InvalidateAllForDisplay() {

@@ -13,6 +13,17 @@ Vector3 Place(const actor* part) {
     return MatrixTransformPoint(part->origin, part->displayMatrix);
 }
 
+// By inverse kinematics.
+actor* HeldHand(figure& owner, const std::string& side) {
+    inkyChain* const arm = owner.ChainAt(owner.NewInkyChain());
+    for (const char* part : {"Shldr", "ForeArm"}) owner.AddToChain(arm, owner.PartNamed(side + part), false);
+    actor* const hand = owner.PartNamed(side + "Hand");
+    owner.AddToChain(arm, hand, true);
+    arm->SetOn(true);
+    owner.AttachInkyGoals(arm);
+    return hand;
+}
+
 // Counts how often an actor was evaluated.
 class CountingActor : public actor {
   public:
@@ -40,6 +51,84 @@ class SceneTest : public testing::Test {
     SmallFigure person;
     CUniverse& scene = person.scene;
 };
+
+// In whatever order they stand in the scene.
+TEST_F(SceneTest, ClothesFollowWhoIsMovedBySomebodyElsesHand) {
+    figure* const man = person.body;
+    const auto add = [&](figure* wearer) {
+        person.AddFigure();
+        if (wearer) person.body->ConformTo(wearer);
+        return person.body;
+    };
+    figure *const jacket = add(man), *const coat = add(jacket), *const woman = add(nullptr);
+    woman->root->FindChannelById(kTranslateXId)->SetValue(0.9f);
+    scene.UpdateAll();
+    actor *const his = HeldHand(*man, "l"), *const hers = HeldHand(*woman, "r");
+    for (const int id : {kTranslateXId, kTranslateYId}) his->FindChannelById(id)->SetValue(-0.1f);
+    hers->FindChannelById(kTranslateYId)->SetValue(0.2f);
+    scene.UpdateAndSolve();
+    const auto endOf = [](const figure& owner, const char* part) {
+        const actor* const found = owner.PartNamed(part);
+        return MatrixTransformPoint(found->endPoint, found->displayMatrix);
+    };
+    const auto expectHeld = [&](actor* hand, actor* holder, CChannel* moved, float value) {
+        SCOPED_TRACE(hand->internalName + " on " + holder->internalName);
+        hand->SetParent(holder, {.keepsPlace = true});
+        scene.UpdateAndSolve();
+        Matrix4 toHolder;
+        MatrixInvert(holder->displayMatrix, toHolder);
+        const Vector3 place = MatrixTransformPoint(Place(hand), toHolder);
+        moved->SetValue(value);
+        std::vector<figure*> order = {man, jacket, coat, woman};
+        std::ranges::sort(order);
+        do {
+            for (figure* object : order) {
+                scene.figures.Remove(object);
+                scene.figures.Append(object);
+            }
+            scene.UpdateAndSolve();
+            EXPECT_LT(Length(Place(hand) - MatrixTransformPoint(place, holder->displayMatrix)), 0.004f);
+            EXPECT_LT(Length(Place(his) - endOf(*man, "lForeArm")), 0.004f);
+            EXPECT_LT(Length(Place(hers) - endOf(*woman, "rForeArm")), 0.004f);
+            for (const figure* worn : {jacket, coat})
+                EXPECT_LT(Length(endOf(*worn, "lForeArm") - endOf(*man, "lForeArm")), 0.001f);
+        } while (std::ranges::next_permutation(order).found);
+    };
+    expectHeld(his, hers, hers->FindChannelById(kTranslateXId), -1);  // farther than her arm is long
+    expectHeld(his, jacket->PartNamed("chest"), man->root->FindChannelById(kRotateYId), 40);
+    woman->root->FindChannelById(kTranslateXId)->SetValue(0.6f);
+    hers->FindChannelById(kTranslateXId)->SetValue(0.1f);
+    scene.UpdateAndSolve();
+    expectHeld(hers, his, man->root->FindChannelById(kRotateYId), 30);
+}
+
+// Each has a hand on the sleeve of who stands before.
+TEST_F(SceneTest, AMoveGoesThroughAQueueOfPeople) {
+    std::vector<figure*> people = {person.body};
+    std::vector<actor*> hands;
+    for (const float place : {0.4f, 0.8f, 1.2f}) {
+        person.AddFigure();
+        figure* const jacket = person.body;
+        jacket->ConformTo(people.back());
+        person.AddFigure();
+        people.push_back(person.body);
+        person.body->root->FindChannelById(kTranslateXId)->SetValue(place);
+        scene.UpdateAll();
+        hands.push_back(HeldHand(*person.body, "r"));
+        hands.back()->SetParent(jacket->PartNamed("rForeArm"), {.keepsPlace = true});
+    }
+    people[0]->PartNamed("rShldr")->FindChannelById(kRotateZId)->SetValue(40);
+    for (const char* const order : {"from the first", "from the last"}) {
+        scene.UpdateAndSolve();
+        for (const actor* hand : hands) {
+            const actor* const arm = hand->figure->PartNamed("rForeArm");
+            const Vector3 wrist = MatrixTransformPoint(hand->origin, arm->displayMatrix);
+            EXPECT_LT(Length(Place(hand) - wrist), 0.004f) << order << ", " << hand->figure->displayName;
+        }
+        for (figure* object : std::vector<figure*>(scene.figures.begin(), scene.figures.end()))
+            scene.figures.MoveTo(object, 0);
+    }
+}
 
 TEST_F(SceneTest, AChangeReachesWhatDependsOnItOnce) {
     CountingActor* table = NewCounter("table", scene.rootActor);

@@ -155,6 +155,27 @@ TEST_F(KeyClipboard, ArmsThatAreHeldTakeTheKeysOfFreeOnes) {
     EXPECT_TRUE(arm->IsOn());
 }
 
+TEST_F(KeyClipboard, HandsThatHangOnSomethingTakeTheKeysOfOthers) {
+    actor& hand = *Part("lHand");
+    const auto fingers = [&] {
+        document->UpdateAndSolve();
+        return MatrixTransformPoint(hand.endPoint, hand.displayMatrix);
+    };
+    Turn("lForeArm")->SetValue(-90);
+    const Vector3 straight = fingers();
+    std::string copied;
+    gKeyClipboard.CopyActorKeys(&hand, 0, 0, copied);
+    Turn("lHand")->SetValue(40);
+    document->ChangeParent(hand, document->currentFigure->root, false);
+    PointerListOf<actor> rows;
+    rows.Append(&hand);
+    gKeyClipboard.pasteStartFrame = 0;
+    CStringScanner text(copied.c_str());
+    gKeyClipboard.PasteIntoActors(rows, text);
+    EXPECT_LT(Length(fingers() - straight), 0.001f);
+    EXPECT_EQ(hand.parent, document->currentFigure->root);
+}
+
 TEST_F(KeyClipboard, FiguresWithoutChainsTakeTheKeysOfFeetThatAreHeld) {
     figure& person = *document->currentFigure;
     const auto ankle = [&] {

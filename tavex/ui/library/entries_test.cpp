@@ -11,8 +11,10 @@
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/fileformat/testing/loaded_scene.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/deform/magnet.h"
+#include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/props/light.h"
 #include "tavex/scene/universe/lookups.h"
@@ -143,6 +145,7 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
     light* const torch = AddSpot(Part("rHand"), "Torch");
     actor* const lamp = Add("Furniture", "Lamp");
     light* const bulb = AddSpot(lamp, "Bulb");
+    AddSpot(torch, "Spark");
     const Vector3 inHand = Place(*torch, Part("rHand")), inLamp = Place(*bulb, lamp), inRoom = Place(*bulb);
     ASSERT_TRUE(WriteLightFile(*document, entry.Path()));
     EXPECT_EQ(torch->parent, Part("rHand")) << "saving changes nothing";
@@ -150,7 +153,7 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
     const auto deleteNamed = [&](const char* name) { Delete(document->FindActorByDisplayName(name)); };
     const std::pair<const char*, Steps> kScenes[] = {
         {"that it was made in", [&] { lamp->SetForGood(kTranslateXId, 0.7f), document->UpdateActor(lamp); }},
-        {"without them", [&] { deleteNamed("Torch"), deleteNamed("Bulb"); }},
+        {"without them", [&] { deleteNamed("Torch"), deleteNamed("Bulb"), deleteNamed("Spark"); }},
         {"where they are counted otherwise",
          [&] {
              deleteNamed("Torch"), deleteNamed("Bulb");
@@ -181,6 +184,7 @@ TEST_F(Entries, LightsHangAgainWhereTheyHung) {
         ASSERT_TRUE(held && hung) << what;
         EXPECT_FALSE(document->FindActorByDisplayName("Torch 2")) << what;
         EXPECT_EQ(held->parent, Part("rHand")) << what;
+        EXPECT_EQ(document->FindActorByDisplayName("Spark")->parent, held) << what;
         EXPECT_LT(Length(Place(*held, Part("rHand")) - inHand), 1e-3f) << what;
         const bool isOnLamp = hung->parent != document->rootActor;
         EXPECT_LT(Length(isOnLamp ? Place(*hung, lamp) - inLamp : Place(*hung) - inRoom), 1e-3f) << what;
@@ -227,7 +231,11 @@ TEST_F(Entries, CamerasHangAgainWhereTheyHung) {
         return box;
     };
     actor* const tray = hangOnBox("Tray", 0.1f);
+    document->ChangeParent(*tray, Part("rHand"), false);
     ASSERT_TRUE(WriteCameraFile(*document, entry.Path()));
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    Apply(entry);
+    EXPECT_EQ(eye.parent, tray) << "which somebody else holds";
     Delete(tray);
     hangOnBox("House", 4);
     Apply(entry);
@@ -336,7 +344,9 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
     };
     const auto keep = [&](actor* object) {
         document->SelectActor(object);
+        const std::string before = Objects();
         ASSERT_TRUE(WriteLibrarySnippet(*document, entry, false));
+        EXPECT_EQ(FirstDifference(before, Objects()), "") << "saving changes nothing";
     };
     const auto applied = [&] {
         std::set<const actor*> before;
@@ -358,27 +368,27 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
 
     actor *const apple = addBall("Apple", 0.3f), *const pear = addBall("Pear", 0.32f);
     const std::string nameOfApple = apple->internalName;
-    CDeformerProp* magnet = addMagnet(pear);
-    magnet->TargetChannel(apple);
+    CDeformerProp* const shared = addMagnet(pear);
+    shared->TargetChannel(apple);
     document->UpdateAndSolve();
-    const Matrix4 place = magnet->GetWorldMatrix();
     keep(apple);
-    magnet = applied();
-    EXPECT_EQ(pulledBy(*magnet), (Names{"Apple 1", "Pear"}));
+    CDeformerProp* magnet = applied();
+    EXPECT_EQ(pulledBy(*magnet), (Names{"Apple 1"}));
     EXPECT_EQ(gCurrentActor->displayName, "Apple 1");
     const auto expectAt = [](const Matrix4& place, const actor& object) {
         for (int i = 0; i < 16; ++i) EXPECT_NEAR(object.GetWorldMatrix()[i], place[i], 1e-3f);
     };
-    expectAt(place, *magnet);
-
+    expectAt(shared->GetWorldMatrix(), *magnet);
     keep(pear);
-    EXPECT_EQ(pulledBy(*applied()), (Names{"Apple", "Pear 1"}));
+    EXPECT_EQ(pulledBy(*applied()), (Names{"Pear 1"}));
+
+    // A magnet alone.
+    keep(shared);
+    EXPECT_EQ(pulledBy(*applied()), (Names{"Apple", "Pear"}));
     Delete(document->FindActorByDisplayName("Apple 1"));
     Delete(apple);
     EXPECT_EQ(addBall("Plum", 0.3f)->internalName, nameOfApple);
-    EXPECT_EQ(pulledBy(*applied()), (Names{"Pear 2"}));
-
-    // A magnet alone.
+    EXPECT_EQ(pulledBy(*applied()), (Names{"Pear"}));
     magnet = addMagnet(Part("chest"));
     magnet->SetForGood(kTranslateYId, 0.4f);
     Part("abdomen")->SetForGood(kRotateXId, 30);
@@ -391,6 +401,56 @@ TEST_F(Entries, MagnetsPullTheSameThingsAgainAndNoOthers) {
     EXPECT_EQ(magnet->base->parent, Part("chest"));
     EXPECT_EQ(magnet->figure, document->currentFigure);
     EXPECT_TRUE(magnet->targetChannels.size() == 1 && magnet->targetChannels[0]->owner == Part("chest"));
+
+    // A figure comes with its own magnet, which pulls nobody else, and without that of a plum.
+    actor* const plum = document->FindActorByDisplayName("Plum");
+    magnet->TargetChannel(plum);
+    addMagnet(plum)->TargetChannel(Part("chest"));
+    const auto countPulls = [](const actor& object) {
+        return std::ranges::count_if(object.channels,
+                                     [](CChannel* each) { return each->IsKindOf(kDeformerPropChannel); });
+    };
+    ASSERT_TRUE(document->currentFigure->WriteFigureFile("Pulled.cr2", "People"));
+    const auto before = countPulls(*plum);
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Pulled"});
+    EXPECT_EQ(countPulls(*Part("chest")), 1);
+    EXPECT_EQ(countPulls(*plum), before);
+}
+
+TEST_F(Entries, APropKeepsTheShapeThatADialOfSomebodyGivesIt) {
+    const LibraryEntry entry{LibraryKind::Prop, "Basic Props", "Grown"};
+    actor* const ball = document->AddBuiltinProp(cmdCreateBall);
+    CChannel *const size = ball->FindChannelById(kScaleYId), *const dial = Part("head")->FindChannelById(kRotateXId);
+    std::unique_ptr<CValueOp> sum(NewObject<CValueOp>(kValueOpPlus, document));
+    sum->SetSource(dial);
+    size->AddValueOp(std::move(sum));
+    dial->SetForGood(2);
+    document->SelectActor(ball);
+    const std::string before = Objects();
+    ASSERT_TRUE(WriteLibrarySnippet(*document, entry, false));
+    EXPECT_EQ(FirstDifference(before, Objects()), "") << "saving changes nothing";
+    dial->SetForGood(5);
+    Apply(entry);
+    EXPECT_EQ(size->GetValue(), 6);
+    EXPECT_EQ(gCurrentActor->FindChannelById(kScaleYId)->GetValue(), 3);
+}
+
+TEST_F(Entries, HairIsPulledByItsMagnetOnAnotherHeadToo) {
+    const LibraryEntry entry{LibraryKind::Hair, "Basic Hair", "Pulled"};
+    actor* const hair = Part("hair");
+    document->SelectActor(hair);
+    Do(cmdCreateMagnet);
+    const auto aboveJoint = [&] {
+        const auto isMagnet = [](const actor* object) { return object->IsKindOf(kAnyDeformerProp); };
+        const actor* const magnet = document->currentFigure->actors.Find(isMagnet);
+        return magnet ? Place(*magnet).y - Part("head")->origin.y : 0;
+    };
+    const float height = aboveJoint();
+    document->SelectActor(hair);
+    ASSERT_TRUE(WriteLibrarySnippet(*document, entry, false));
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    Apply(entry);
+    EXPECT_NEAR(aboveJoint(), height, 5e-3f);
 }
 
 TEST_F(Entries, ASleeveBendsWithTheArmThatItComesTo) {

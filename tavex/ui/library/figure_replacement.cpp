@@ -390,12 +390,14 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     document.ForgetUndo();
 
     // While both are there: what ties the old one to others goes with it.
-    if (FreeLimbsWithoutChain(old, *made)) pose.WritePose(old);
+    FreeLimbsWithoutChain(old, *made);
     const StoredValues stored(old);
     const Dressing dressing(old);
     const CarriedOthers riders(old);
     const MaterialsOfOldFigure materials(old, *made);
     const TiesToScene ties(old, *made, heritage.kept);
+    Pulls pulls(old, heritage.kept);
+    pose.WritePose(old);  // without what the new one cannot have
     if (!heritage.keepsScales) GrowLike(*made, old);
     TakeOver(document, old, *made, heritage);
 
@@ -405,6 +407,7 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     HeldLimbs limbs(*made, heritage);
     TakePose(*made, heritage, pose);
     ties.TieThingsOfPose(*made);
+    pulls.TieAgain(*made);
     materials.PutOn(*made);
     FigureLiftLike(made, heritage.heads);
     limbs.Hold();
@@ -414,11 +417,11 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
         stored.PutOn(*made, !heritage.keepsScales);
         FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
     }
-    hung.HangAgain(*made);
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
     dressing.PutOn(*made);
+    hung.HangAgain(*made);  // maybe on what he wears
     document.SetGenitalsOn(gPreferences.genitalsOn);
     return true;
 }

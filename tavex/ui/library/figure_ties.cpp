@@ -6,12 +6,15 @@
 #include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
+#include "tavex/scene/deform/falloff_zones.h"
+#include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/ik_chains.h"
 #include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/figure/switched_limbs.h"
+#include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/scene/universe/carried_sizes.h"
 #include "tavex/scene/universe/lookups.h"
@@ -42,6 +45,13 @@ bool IsBrought(const actor& object, const KeptGeometry& kept) {
     return object.IsKindOf(kAnyProp) && (IsDeformerPart(object) ? kept.deformers : kept.props);
 }
 
+// As far, too.
+void PointLike(actor& object, const actor& old) {
+    object.SetPointAtTarget(old.pointAtChannel->target);
+    object.pointAtChannel->CopyFrom(old.pointAtChannel);
+    object.pointAtChannel->SetTrack(std::make_shared<CKeyTrack>(*old.pointAtChannel->track));
+}
+
 // What comes with the pose keeps its name. Things of the new figure that have the same get another.
 void LeaveNames(const figure& old, const figure& made, const KeptGeometry& kept) {
     const auto isTaken = [&](const std::string& name) { return old.PartNamed(name) || made.PartNamed(name); };
@@ -49,8 +59,27 @@ void LeaveNames(const figure& old, const figure& made, const KeptGeometry& kept)
         const auto takesIts = [&](const actor* each) {
             return IsBrought(*each, kept) && each->HasBaseName(own->internalName);
         };
-        if (own->IsKindOf(kAnyProp) && old.actors.Find(takesIts))
-            own->SetInternalName(FreeName(own->internalName, isTaken));
+        if (!own->IsKindOf(kAnyProp) || !old.actors.Find(takesIts)) continue;
+        own->SetInternalName(FreeName(own->internalName, isTaken));
+        if (const auto* const deformer = dynamic_cast<const CDeformerProp*>(own))
+            for (deformerPropChan* strength : deformer->targetChannels)
+                if (strength) strength->SetInternalName(own->internalName);  // which is called so, too
+    }
+}
+
+// What comes with the pose, but not what it hangs on. On a magnet that stays behind it hangs where that did, as when
+// somebody deletes it. Where a horse has no finger, the ring keeps its place in the world.
+void LeaveLostCarriers(const figure& old, const figure& made, const KeptGeometry& kept) {
+    const auto staysBehind = [&](const actor* carrier) {
+        return carrier->figure == &old && carrier->IsKindOf(kAnyProp) && !IsBrought(*carrier, kept);
+    };
+    for (actor* object : std::vector(old.actors.begin(), old.actors.end())) {
+        if (!IsBrought(*object, kept) || !object->parent) continue;
+        actor* heir = object->parent;
+        while (staysBehind(heir) && heir->parent) heir = heir->parent;
+        if (heir->typeCode == kBodyPartType && heir->figure == &old && !made.PartNamed(BaseName(heir->internalName)))
+            heir = old.scene->rootActor;
+        if (heir != object->parent) object->SetParent(heir, {.keepsPlace = true, .joinsFigure = true});
     }
 }
 
@@ -82,18 +111,22 @@ TieEnd::TieEnd(actor& object, const figure& old, const KeptGeometry& kept) {
 actor* TieEnd::In(const figure& made) const {
     if (own.name.empty()) return outside;
     if (own.kind == kBodyPartType) return made.PartNamed(BaseName(own.name));
-    return made.actors.Find([&](const actor* each) { return IsSameThing(*each, own); });
+    return FindThing(made.actors, own);
 }
 
 HungEnds::HungEnds(figure& old, const KeptGeometry& kept) {
     for (const auto& chain : old.chains) {
         actor* const end = chain->Goal();
         if (!end || !end->nonInkyParent) continue;
-        actor *const holder = end->parent, *const usual = chain->IsOn() ? old.root : end->nonInkyParent;
-        const auto fitsLimb = [&] {
-            return !chain->IsOn() && StaysAtLimb(*end, 0, old.scene->animController->LastFrame());
-        };
-        if (holder == usual || !(holder->figure == &old || fitsLimb())) continue;
+        actor *const holder = end->parent, *usual = old.root;
+        const bool isOwn = holder->figure == &old;
+        if (!chain->IsOn()) {
+            usual = end->nonInkyParent;
+            const bool isAway = holder != usual && !StaysAtLimb(*end, 0, old.scene->animController->LastFrame());
+            if (isAway) usual = old.scene->rootActor;  // no dials hold it there on its limb
+        }
+        const bool keepsDials = !isOwn && (chain->IsOn() || usual == old.scene->rootActor);
+        if (holder == usual || keepsDials) continue;
         ends.push_back({TieEnd(*end, old, kept), TieEnd(*holder, old, kept)});
         end->SetParent(usual, {.keepsPlace = true});
     }
@@ -106,7 +139,66 @@ void HungEnds::HangAgain(const figure& made) const {
     }
 }
 
+Pulls::Pulls(const figure& old, const KeptGeometry& kept) {
+    if (!kept.deformers) return;
+    const auto isOwn = [&](const actor* object) { return object->figure == &old; };
+    const auto comes = [&](const actor* object) {
+        return isOwn(object) && (!object->IsKindOf(kAnyProp) || IsBrought(*object, kept));
+    };
+    old.scene->ForEachActor([&](actor* object) {
+        auto* const deformer = dynamic_cast<CDeformerProp*>(object);
+        if (!deformer) return;
+        const TieEnd end(*deformer, old, kept);
+        const auto isApart = [&](const actor* other) {
+            return other && (isOwn(deformer) ? !comes(other) : isOwn(other));
+        };
+        if (isApart(deformer->base)) parts.push_back({end, TieEnd(*deformer->base, old, kept)});
+        for (CZoneProp* zone : deformer->zones)
+            if (isApart(zone)) parts.push_back({end, TieEnd(*zone, old, kept)});
+        for (deformerPropChan* strength : std::vector(deformer->targetChannels)) {
+            if (!strength || !isApart(strength->owner)) continue;
+            actor& target = *strength->owner;
+            strength->SetDeformer(nullptr);
+            const int32_t place = target.channels.IndexOf(strength);
+            target.channels.RemoveAt(place);
+            pulls.push_back({end, TieEnd(target, old, kept), std::unique_ptr<deformerPropChan>(strength), place});
+        }
+    });
+}
+
+Pulls::~Pulls() = default;
+
+void Pulls::TieAgain(const figure& made) {
+    for (const auto& [puller, baseOrZone] : parts) {
+        auto* const deformer = dynamic_cast<CDeformerProp*>(puller.In(made));
+        actor* const part = baseOrZone.In(made);
+        if (!deformer || !part) continue;
+        if (auto* const zone = dynamic_cast<CZoneProp*>(part)) {
+            deformer->AddZone(zone);
+            continue;
+        }
+        deformer->base = part;
+        part->AddDependent(deformer);
+        if (auto* const base = dynamic_cast<baseProp*>(part)) base->deformer = deformer;
+    }
+    for (auto& [puller, pulled, strength, place] : pulls) {
+        auto* const deformer = dynamic_cast<CDeformerProp*>(puller.In(made));
+        actor* const target = pulled.In(made);
+        if (!deformer || !target) continue;
+        deformerPropChan* const channel = strength.release();
+        if (channel->owner != target) channel->SetInternalName(FreeChannelName(*target, channel->internalName));
+        channel->owner = target;
+        channel->SetZoneGeometry(target->geometry);
+        target->AddChannel(channel);
+        target->channels.MoveTo(channel, place);
+        channel->SetDeformer(deformer);
+        for (CZoneProp* zone : deformer->zones)
+            if (zone) channel->AddZone(zone, 1);
+    }
+}
+
 TiesToScene::TiesToScene(const figure& old, figure& made, const KeptGeometry& kept) {
+    LeaveLostCarriers(old, made, kept);
     LeaveNames(old, made, kept);
     const std::vector<actor*> apart = EndsApart(old);
     for (actor* part : old.actors) {
@@ -134,7 +226,10 @@ TiesToScene::TiesToScene(const figure& old, figure& made, const KeptGeometry& ke
         const TieEnd pointer(*object, old, kept), aim(*target, old, kept);
         if (isLost(pointer) || isLost(aim)) return;
         // While its aim is still to come, it keeps its dials.
-        if (actor* const from = pointer.In(made)) from->SetPointAtTarget(aim.In(made));
+        if (actor* const from = pointer.In(made)) {
+            if (from != object) PointLike(*from, *object);
+            from->SetPointAtTarget(aim.In(made));
+        }
         if (pointer.ComesWithPose() || aim.ComesWithPose()) aims.push_back({pointer, aim});
     });
     for (actor* object : onOld) {

@@ -1,6 +1,7 @@
 // What ties a figure to the rest of the scene, and how another figure takes that over.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "tavex/base/math_types.h"
@@ -8,6 +9,7 @@
 #include "tavex/scene/universe/same_thing.h"
 
 class actor;
+class deformerPropChan;
 class figure;
 struct KeptGeometry;
 
@@ -42,9 +44,31 @@ class HungEnds {
     std::vector<Hung> ends;
 };
 
+// Whom a magnet or wave pulls, and where its base and zones are, if only one of both comes with the pose. That tells
+// nothing of such ties: they are off while it is written, and on again when it is there.
+class Pulls {
+  public:
+    Pulls(const figure& old, const KeptGeometry& kept);
+    ~Pulls();
+    void TieAgain(const figure& made);
+
+  private:
+    struct Pull {
+        TieEnd deformer, target;
+        std::unique_ptr<deformerPropChan> strength;
+        int32_t place;  // among the channels of the target
+    };
+    struct Part {
+        TieEnd deformer, baseOrZone;
+    };
+    std::vector<Pull> pulls;
+    std::vector<Part> parts;
+};
+
 // The new figure and its limbs hang where those of the old one hung, and it carries what hung on that without being
 // part of it: lights, cameras, figures. It looks at what that looked at, and what pointed there points at it. What is
-// tied to things that come with the pose waits for them.
+// tied to things that come with the pose waits for them. Those that would find nothing to hang on hang elsewhere before
+// the pose is written.
 class TiesToScene {
   public:
     TiesToScene(const figure& old, figure& made, const KeptGeometry& kept);

@@ -17,6 +17,7 @@
 #include "tavex/fileformat/poses.h"
 #include "tavex/fileformat/whole_reading.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/all_keys.h"
 #include "tavex/scene/deform/falloff_zones.h"
 #include "tavex/scene/deform/magnet.h"
 #include "tavex/scene/figure/clothes.h"
@@ -152,7 +153,9 @@ bool WearHair(TUIDoc& document, const LibraryEntry& entry) {
         (*hair)->SetInternalName("hair");
         (*hair)->SetParent(head, {.joinsFigure = true});
         (*hair)->SetDisplayName(DisplayPathFromInternal(kHairName));
+        const Vector3 joint = (*hair)->origin;
         FitHair(**hair, *head);
+        for (actor* object : (*hair)->children) ActorMoveAtAllKeys(object, (*hair)->origin - joint);  // its magnets
         document.InvalidateCaches();
         document.UpdateActor(*hair);
     }
@@ -210,10 +213,6 @@ void AddLibraryFigure(TUIDoc& document, const LibraryEntry& entry) {
 
 namespace {
 
-bool IsFigureHead(const actor* object) {
-    return object->HasBaseName("head");
-}
-
 class PosedFilter : public CActorFilter {
   public:
     using CActorFilter::CActorFilter;
@@ -224,10 +223,13 @@ class PosedFilter : public CActorFilter {
 
 class HeadFilter : public CActorFilter {
   public:
-    using CActorFilter::CActorFilter;
+    HeadFilter(uint32_t word, const figure& person) : CActorFilter(word), head(person.PartNamed("head")) {}
     bool AcceptsActor(const actor* object) const override {
-        return IsFigureHead(object) && CActorFilter::AcceptsActor(object);
+        return object == head && CActorFilter::AcceptsActor(object);
     }
+
+  private:
+    const actor* const head;
 };
 
 // The user may choose the objects of some kinds. Poses and faces begin with all of them, the others with none.
@@ -236,14 +238,14 @@ struct ObjectChoice {
     bool allAtFirst = false;
 };
 
-ObjectChoice ChoiceFor(LibraryKind kind) {
+ObjectChoice ChoiceFor(LibraryKind kind, const figure* person) {
     constexpr uint32_t kAll = 0x10000E30;
     switch (kind) {
         case LibraryKind::Pose: return {std::make_unique<PosedFilter>(kAll | kAcceptProps), true};
         case LibraryKind::Light:
         case LibraryKind::Camera:
             return {std::make_unique<CActorFilter>(kAll | kAcceptCameras | kAcceptLights | kAcceptProps), false};
-        case LibraryKind::Face: return {std::make_unique<HeadFilter>(kAll), true};
+        case LibraryKind::Face: return {std::make_unique<HeadFilter>(kAll, *person), true};
         case LibraryKind::Prop: return {std::make_unique<CActorFilter>(kAll | 0xF), false};
         default: return {};
     }
@@ -279,7 +281,7 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
         document.SelectActor(hair);
     }
 
-    const ObjectChoice choice = ChoiceFor(entry.kind);
+    const ObjectChoice choice = ChoiceFor(entry.kind, person);
     CSetName dialog;
     dialog.Init(&document, {&document, choice.filter.get(), choice.allAtFirst});
     if (dialog.RunModal() != cmdOK) return false;
@@ -361,6 +363,12 @@ bool WriteLibrarySnippet(TUIDoc& document, const LibraryEntry& entry, bool marke
         if (moves && entry.kind != LibraryKind::Hair) changes.Hang(*object, document.rootActor);
         const actor* const target = object->pointAtChannel ? object->pointAtChannel->target.Get() : nullptr;
         if (target && !target->HasFlag(kActorMarked)) changes.KeepAim(*object);
+        const auto staysBehind = [](const auto& followed) {
+            return followed->source && !followed->source->owner->HasFlag(kActorMarked);
+        };
+        for (CChannel* channel : object->channels)  // but hair will grow with another head
+            if (entry.kind != LibraryKind::Hair && std::ranges::any_of(channel->valueOps, staysBehind))
+                changes.KeepValue(*channel);
     }
 
     SceneWriter out;
