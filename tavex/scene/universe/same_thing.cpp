@@ -15,6 +15,18 @@ bool IsNamedByEntry(const actor& object, const KnownThing& wanted) {
     return !shown.empty() && own != other && (own == shown || other == shown);
 }
 
+// Beside its internal name.
+bool FitsOtherwise(const actor& object, const KnownThing& wanted) {
+    const ObjectTypeCode kind = ObjectTypeCode(PlainKind(object.typeCode));
+    if (wanted.kind && kind != wanted.kind) return false;
+    if (kind == kBodyPartType) return true;
+    const auto isCalled = [&](const std::string& name) {
+        return StripNumberSuffix(object.displayName) == StripNumberSuffix(name);
+    };
+    return (wanted.shownName.empty() || isCalled(wanted.shownName)) &&
+           (wanted.parent.empty() || (object.parent && object.parent->HasBaseName(wanted.parent)));
+}
+
 }  // namespace
 
 KnownThing KnownAs(const actor& object) {
@@ -25,22 +37,14 @@ KnownThing KnownAs(const actor& object) {
 }
 
 bool IsSameThing(const actor& object, const KnownThing& wanted) {
-    const ObjectTypeCode kind = ObjectTypeCode(PlainKind(object.typeCode));
-    if (wanted.kind && kind != wanted.kind) return false;
-    const bool hasName = object.HasBaseName(wanted.name);
-    if (kind == kBodyPartType) return hasName;
-    if (!hasName && !IsNamedByEntry(object, wanted)) return false;
-    const auto isCalled = [&](const std::string& name) {
-        return StripNumberSuffix(object.displayName) == StripNumberSuffix(name);
-    };
-    return (wanted.shownName.empty() || isCalled(wanted.shownName)) &&
-           (wanted.parent.empty() || (object.parent && object.parent->HasBaseName(wanted.parent)));
+    return object.HasBaseName(wanted.name) && FitsOtherwise(object, wanted);
 }
 
 actor* FindThing(const PointerListOf<actor>& among, const KnownThing& wanted) {
-    actor* const named =
-        among.Find([&](const actor* each) { return each->HasBaseName(wanted.name) && IsSameThing(*each, wanted); });
-    return named ? named : among.Find([&](const actor* each) { return IsSameThing(*each, wanted); });
+    actor* const same = among.Find([&](const actor* each) { return IsSameThing(*each, wanted); });
+    return same ? same : among.Find([&](const actor* each) {
+        return each->typeCode != kBodyPartType && IsNamedByEntry(*each, wanted) && FitsOtherwise(*each, wanted);
+    });
 }
 
 bool IsPosed(const actor& object) {

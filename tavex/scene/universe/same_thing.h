@@ -20,10 +20,10 @@ struct KnownThing {
 KnownThing KnownAs(const actor& object);
 
 // In whatever figure or scene: parts of a body are the same by their names. Everything else has to be of the same kind,
-// called the same by the user, but for a number that the scene adds to it, and to hang on the same part. Entries of the
-// library give things the user's names: the box that he calls Tray, Box_1, comes back as Tray_1.
+// called the same by the user, but for a number that the scene adds to it, and to hang on the same part.
 bool IsSameThing(const actor& object, const KnownThing& wanted);
-// The one among them that has the internal name, or else that has it from an entry.
+// The one among them, or else what has come in its place from the library. Entries give things the user's names: the
+// box that he calls Tray, Box_1, comes back as Tray_1.
 actor* FindThing(const PointerListOf<actor>& among, const KnownThing& wanted);
 
 // Whether a pose is also that of the object: of the body with its hands and face, and of what these hold. Hair and

@@ -135,6 +135,24 @@ TEST_F(KeyClipboard, ThingsTakeTheKeysOfTheSameThings) {
     }
 }
 
+TEST_F(KeyClipboard, ThingsThatAreCalledTheSameTakeTheirOwnKeys) {
+    PointerListOf<actor> trays;
+    std::string copied;
+    gKeyClipboard.pasteStartFrame = 0;
+    for (const char* name : {"Box_1", "Tray_1"}) {  // one was made here, the other comes from the library
+        actor* const tray = document->AddBuiltinProp(cmdCreateBox);
+        tray->SetInternalName(name);
+        tray->SetDisplayName("Tray");
+        tray->FindChannelById(kRotateXId)->SetValue(trays.GetCount() ? 20.f : 10.f);
+        trays.Append(tray);
+        gKeyClipboard.CopyActorKeys(tray, 0, 0, copied);
+    }
+    CStringScanner text(copied.c_str());
+    gKeyClipboard.PasteIntoActors(trays, text);
+    float turn = 0;
+    for (actor* tray : trays) EXPECT_NEAR(tray->FindChannelById(kRotateXId)->GetValue(), turn += 10, 1e-3f);
+}
+
 TEST_F(KeyClipboard, ArmsThatAreHeldTakeTheKeysOfFreeOnes) {
     figure& person = *document->currentFigure;
     const auto wrist = [&] {
