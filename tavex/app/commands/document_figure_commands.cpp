@@ -112,11 +112,7 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         const StoredEnds handsAndFeet(person);
         // Longer legs would bend to reach the old places of the feet: these hang on the legs meanwhile, as do the ends
         // of free limbs, whatever they hang on. Where inverse kinematics holds them on something else they stay.
-        std::vector<std::pair<actor*, actor*>> hung;
-        for (actor* end : EndsApart(person)) {
-            hung.emplace_back(end, end->parent);
-            end->SetParent(end->nonInkyParent, {.keepsPlace = true});
-        }
+        std::optional<SwitchedLimbs> freeLimbs(std::in_place, person, std::vector<inkyChain*>(), EndsApart(person));
         std::vector<inkyChain*> switchedOff;
         for (const auto& chain : person.chains) {
             const actor* const goal = chain->Goal();
@@ -135,7 +131,7 @@ void SetHeight(TUIDoc& document, const DocumentCommand& command) {
         FigureRaiseAtRest(&person, groundAtRest - FigureLowestPointAtRest(&person));
         FigureRaise(&person, ground - person.LowestPoint());
         document.UpdateFigure(&person);
-        for (const auto& [end, holder] : hung) end->SetParent(holder, {.keepsPlace = true});
+        freeLimbs.reset();
         FigureRotationTrack(&person);
         for (figure* worn : WithClothes(person)) {
             if (worn == &person) continue;

@@ -366,15 +366,23 @@ TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
     for (const bool isOn : {false, true}) {
         TearDown();
         SetUp();
+        SetValue("chest", kRotateXId, 20);
         SetValue("lForeArm", kRotateYId, -40);
         SetValue("lHand", kRotateZId, 25);
         actor* const hand = person->PartNamed("lHand");
+        document->animController->SetFrameCount(6, false, false);
+        hand->FindChannelById(kRotateZId)->SetValueAtFrame(-20, 5);
         if (isOn)
             for (const char* side : {"lHand", "rHand"}) Switch(person->PartNamed(side)->goalOfChain);
         const auto changed = [&] {
             std::vector<std::vector<Vector3>> all;
-            for (const int32_t command : {cmdLeftToRight, cmdRightArmToLeft, cmdSwapArms})
-                all.push_back(After([&] { Do(command); }));
+            for (const int32_t command : {cmdLeftToRight, cmdRightArmToLeft, cmdSwapArms, cmdStraightenTorso})
+                for (const float frame : {5.0f, 0.0f})  // at which only the hand has a key, and where it is changed
+                    all.push_back(After([&] {
+                        document->animController->GoToFrame(0);
+                        Do(command);
+                        document->animController->GoToFrame(frame);
+                    }));
             return all;
         };
         const auto wanted = changed();
@@ -383,6 +391,47 @@ TEST_F(Carriers, SidesChangeInTheSameWayWhereverAHandHangs) {
             const auto hung = changed();
             for (size_t i = 0; i < wanted.size(); ++i)
                 EXPECT_LT(Farthest(hung[i], wanted[i]), kMillimetre) << holder->internalName << isOn << i;
+        }
+    }
+}
+
+// Whatever held the one that was copied, and holds the one that takes its dials now.
+TEST_F(Carriers, HandsAndFeetTakeTheDialsThatWereCopiedAsTheyLookOnTheirLimb) {
+    const struct Hold {
+        const char* name;
+        bool isOn, isOnBoard;
+    } kHolds[] = {
+        {"free", false, false}, {"held", true, false}, {"free on a board", false, true}, {"held there", true, true}};
+    for (const char* const name : {"lHand", "lFoot"}) {
+        for (const Hold& copied : {kHolds[0], kHolds[1]}) {
+            for (const Hold& now : kHolds) {
+                TearDown();
+                SetUp();
+                actor& end = *person->PartNamed(name);
+                const auto hold = [&](const Hold& how) {
+                    if (end.goalOfChain->IsOn() != how.isOn) Switch(end.goalOfChain);
+                    if (how.isOnBoard) document->ChangeParent(end, Make(kCarriers[3]), false);
+                };
+                hold(copied);
+                SetValue(name, kRotateXId, 25);
+                const std::vector<Vector3> wanted = Skin();
+                document->SelectActor(&end);
+                Do(cmdCopy);
+                SetValue(name, kRotateXId, 0);
+                hold(now);
+                document->SelectActor(&end);
+                Do(cmdPaste);
+                EXPECT_LT(Farthest(Skin(), wanted), kMillimetre)
+                    << name << " copied " << copied.name << ", now " << now.name;
+                EXPECT_EQ(end.goalOfChain->IsOn(), now.isOn);
+
+                SetValue(name, kRotateXId, 40);
+                const std::vector<Vector3> turned = Skin();
+                Do(cmdCopy);
+                SetValue(name, kRotateXId, 10);
+                Do(cmdPaste);
+                EXPECT_LT(Farthest(Skin(), turned), kMillimetre) << name << " again, " << now.name;
+            }
         }
     }
 }

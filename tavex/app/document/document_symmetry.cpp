@@ -6,9 +6,7 @@
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/scene/actor/actor.h"
-#include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/channels/channel.h"
-#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/switched_limbs.h"
@@ -80,41 +78,7 @@ std::vector<SameDials> MirroredDials(std::string_view part, actor& source, actor
     return all;
 }
 
-// The end of a limb may hang on something else, as a hand does on a knee or on another's shoulder. While sides change
-// it hangs as that of the other side does: on the body if inverse kinematics holds it, else on its limb.
-class EndsAtHome {
-  public:
-    explicit EndsAtHome(figure* posed) {
-        if (!posed || !posed->root) return;
-        for (const inkyChain* limb : ChainsInUse(*posed))
-            if (limb->Goal() && RestsOnSomething(*limb->Goal())) GoHome(*limb->Goal(), *posed->root);
-        for (actor* end : EndsApart(*posed)) GoHome(*end, *end->nonInkyParent);
-    }
-    ~EndsAtHome() {
-        if (!held.empty()) held[0].first->scene->UpdateAndSolve();  // the knee has moved, too
-        for (const auto& [part, holder] : held) Hang(*part, *holder);
-    }
-
-  private:
-    void GoHome(actor& part, actor& home) {
-        held.emplace_back(&part, part.parent);
-        Hang(part, home);
-    }
-    static void Hang(actor& part, actor& parent) {
-        Unlocked values;
-        values.Add(part);
-        const CarrierPlace there = part.CarriedBy(&parent);
-        const bool isRigidThere = part.IsRigidOn(&parent);
-        part.ReexpressUnderParent(there.world, there.joints, true);
-        part.SetParent(&parent);
-        part.isRigid = isRigidThere;
-        part.UpdateTransforms();
-    }
-    std::vector<std::pair<actor*, actor*>> held;
-};
-
 void CopySide(const ForWhom& whom, std::span<const char* const> parts, const char* from, const char* to, bool joints) {
-    const EndsAtHome home(whom.Figure());
     ForEachPair(whom, parts, from, to, [joints](std::string_view part, actor& source, actor& target) {
         for (const SameDials& dials : MirroredDials(part, source, target))
             ChannelCopyValue(dials.source, dials.target, dials.factor);
@@ -124,7 +88,6 @@ void CopySide(const ForWhom& whom, std::span<const char* const> parts, const cha
 }
 
 void CopyWholeSide(const ForWhom& whom, const char* from, const char* to, bool joints) {
-    const EndsAtHome home(whom.Figure());
     CopySide(whom, kArmParts, from, to, joints);
     CopySide(whom, kLegParts, from, to, joints);
 }
@@ -137,7 +100,6 @@ bool IsExchanged(int id, std::string_view part) {
 
 // A garment grows with who wears it: its sizes are read before those of the body change.
 void ExchangeSides(const ForWhom& whom, std::span<const char* const> parts) {
-    const EndsAtHome home(whom.Figure());
     const Restoring raw(whom.Figure()->scene->rawValues, true);
     std::vector<std::pair<CChannel*, float>> values;
     ForEachPair(whom, parts, "l", "r", [&values](std::string_view part, actor& left, actor& right) {
@@ -216,7 +178,6 @@ bool TUIDoc::SwapLegs(const ForWhom& whom) {
 
 bool TUIDoc::SwapSides(const ForWhom& whom) {
     if (!CheckSymmetryPair("rHand", "lHand") || !CheckSymmetryPair("lFoot", "rFoot")) return false;
-    const EndsAtHome home(whom.Figure());
     ExchangeSides(whom, kArmParts);
     ExchangeSides(whom, kLegParts);
     const auto negate = [&](const char* name, int id) {
@@ -251,8 +212,12 @@ using enum CommandRow::Needs;
 template <typename Change>
 void ChangeSides(TUIDoc& document, const ForWhom& whom, Change change) {
     ChangePose(document, [&] {
-        if (!change()) return;
-        whom.Figure()->KeyAllAtCurrentFrame();
+        {
+            figure& person = *whom.Figure();
+            const SwitchedLimbs endsAtHome(person, {}, EndsOnSomething(person));
+            if (!change()) return;
+            person.KeyAllAtCurrentFrame();
+        }
         std::ranges::for_each(whom.figures, FigureRotationTrack);
     });
 }

@@ -26,6 +26,10 @@ void AddChangedFrames(const CKeyTrack& before, const CKeyTrack& now, std::set<in
     addMissing(now, before);
 }
 
+actor* HomeOf(const actor& end) {
+    return end.goalOfChain->IsOn() && end.figure ? end.figure->root : end.nonInkyParent;
+}
+
 // Only the posed frames keep what they have now. The carried ones get keys that hold the limb where it was.
 void PutBackOthers(std::vector<ChannelKeys>& kept, const std::set<int>& posed, const std::set<int>& carried) {
     std::erase_if(kept, [](const ChannelKeys& before) { return !before.channel || before.track.IsStatic(); });
@@ -62,12 +66,21 @@ std::vector<inkyChain*> ChainsInUse(const figure& person) {
     return found;
 }
 
-std::vector<actor*> EndsApart(const figure& person) {
+bool HangsOnSomething(const actor& part) {
+    const actor* const home = part.goalOfChain ? HomeOf(part) : nullptr;
+    return home && part.parent != home && part.parent != part.nonInkyParent;
+}
+
+std::vector<actor*> EndsOnSomething(const figure& person) {
     std::vector<actor*> found;
-    for (const auto& chain : person.chains) {
-        actor* const end = chain->IsOn() ? nullptr : chain->Goal();
-        if (end && end->nonInkyParent && end->parent != end->nonInkyParent) found.push_back(end);
-    }
+    for (const auto& chain : person.chains)
+        if (chain->Goal() && HangsOnSomething(*chain->Goal())) found.push_back(chain->Goal());
+    return found;
+}
+
+std::vector<actor*> EndsApart(const figure& person) {
+    std::vector<actor*> found = EndsOnSomething(person);
+    std::erase_if(found, [](const actor* end) { return end->goalOfChain->IsOn(); });
     return found;
 }
 
@@ -91,14 +104,14 @@ bool StaysAtLimb(actor& end, int firstFrame, int lastFrame) {
 SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains, const std::vector<actor*>& ends)
     : person(person), chains(std::move(chains)) {
     for (actor* end : ends) {
-        if (end->IsLocked()) continue;
         ActorHangWithoutStretch(end);
-        this->ends.push_back({end, end->parent});
+        this->ends.push_back({end, end->parent, HomeOf(*end)});
         KeepKeysOf(*end, hung);
     }
     for (const inkyChain* chain : this->chains) {
         for (int i = 0; i < chain->LinkCount(); ++i) KeepKeysOf(*chain->LinkActor(i), limbs);
-        if (chain->Goal()) KeepKeysOf(*chain->Goal(), limbs);
+        actor* const end = chain->Goal();
+        if (end && !std::ranges::count(this->ends, end, &EndOnOther::end)) KeepKeysOf(*end, limbs);
     }
     HangEnds();
     SwitchChains();
@@ -113,8 +126,25 @@ void SwitchedLimbs::SwitchChains() {
 
 void SwitchedLimbs::HangEnds() {
     const Restoring quiet(gBatchUpdate, true);
-    for (const auto& [end, holder] : ends)
-        end->SetParent(end->parent == holder ? end->nonInkyParent.Get() : holder, {.keepsPlace = true});
+    for (const auto& [end, holder, home] : ends) {
+        const bool goesHome = end->parent == holder;
+        end->SetParent(goesHome ? home : holder, {.keepsPlace = true});
+        if (goesHome) end->inkyParent = person.root;  // also when its limb is switched on there
+    }
+}
+
+// Where a limb has no key its new pose counts, too, and takes the end along that has one.
+void SwitchedLimbs::AddFramesAtHome(std::set<int>& frames) const {
+    for (const auto& [end, holder, home] : ends) {
+        std::set<int> keys;
+        ActorKeyFrames(end, keys);
+        for (const ChannelKeys& before : switched) {
+            if (!before.channel || !Carries(*before.channel->owner, home)) continue;
+            for (const int frame : keys)
+                if (before.track.ValueAt(float(frame)) != before.channel->track->ValueAt(float(frame)))
+                    frames.insert(frame);
+        }
+    }
 }
 
 SwitchedLimbs::~SwitchedLimbs() {
@@ -133,9 +163,10 @@ SwitchedLimbs::~SwitchedLimbs() {
     // A motion takes the end along with its limb, which goes another way between its keys than what holds the end.
     if (!ends.empty() && posed.size() > 1) {
         const int first = *posed.begin(), last = *posed.rbegin();
-        for (const auto& [end, holder] : ends) ActorKeyRange(end, first, last);
+        for (const auto& [end, holder, home] : ends) ActorKeyRange(end, first, last);
         for (int frame = first; frame < last; ++frame) posed.insert(frame);
     }
+    AddFramesAtHome(posed);
     HangEnds();
     PutBackOthers(hung, posed, {});
 }

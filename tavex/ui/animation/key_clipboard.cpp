@@ -74,9 +74,11 @@ void WriteKeyLine(const CChannel& channel, std::string_view name, int frame, int
     const actor* owner = channel.owner;
     if (!owner) return;
     CKeyClipboard::Source& source = gKeyClipboard.sources[owner->internalName];
-    source = {ObjectRef<actor>(channel.owner), KnownAs(*owner), owner->parent ? owner->parent->origin : Vector3{}, {}};
+    source = {.element = ObjectRef<actor>(channel.owner),
+              .thing = KnownAs(*owner),
+              .joint = owner->parent ? owner->parent->origin : Vector3{}};
     if (owner->goalOfChain) source.wasHeld = owner->goalOfChain->IsOn();
-    source.wasOnLimb = owner->parent == owner->AnatomicalParent();
+    if (HangsOnSomething(*owner)) source.holder = owner->parent;
     const Restoring raw(owner->scene->rawValues, true);
     char value[48];
     snprintf(value, sizeof value, "%.4f", const_cast<CChannel&>(channel).ValueAtFrame(float(frame)));
@@ -212,36 +214,33 @@ class LentChains {
     std::vector<inkyChain*> chains;
 };
 
-// A hand or foot that inverse kinematics holds has other keys than one that is free, and so has one that hangs on a
-// prop or on somebody else. While it takes keys of another kind, it is as that was which they come from.
+// A hand or foot that inverse kinematics holds has other keys than one that is free, or that hangs on something. While
+// it takes keys of the other kind, it is as that was which they come from.
 std::list<SwitchedLimbs> LimbsAsCopied(const std::vector<Line>& lines, const KeyOwners& owners,
                                        const PointerListOf<actor>& actors, LentChains& lent) {
-    struct Others {
+    struct Limbs {
         std::vector<inkyChain*> chains;
         std::vector<actor*> ends;
     };
-    std::map<figure*, Others> others;
+    std::map<figure*, Limbs> others;
     for (actor* part : actors) {
         if (!part->figure) continue;
-        const auto comesFrom = [&](auto isSuch) {
+        const auto comesFrom = [&](auto isKind) {
             return std::ranges::any_of(lines, [&](const Line& line) {
-                return line.source && isSuch(*line.source) && owners.Match(line, *part);
+                return line.source && line.source->wasHeld && isKind(*line.source) && owners.Match(line, *part);
             });
         };
-        const auto wasHeld = [&](bool held) {
-            return comesFrom([held](const CKeyClipboard::Source& source) { return source.wasHeld == held; });
-        };
+        const bool hangsOnSomething = HangsOnSomething(*part);
+        if (hangsOnSomething && comesFrom([&](auto& source) { return source.holder == part->parent; })) continue;
         inkyChain* chain = part->goalOfChain;
-        if (!chain && wasHeld(true)) chain = lent.LendTo(*part);
-        if (!chain) continue;
-        if (wasHeld(!chain->IsOn()))
+        if (!chain && comesFrom([&](auto& source) { return *source.wasHeld && IsSameThing(*part, source.thing); }))
+            chain = lent.LendTo(*part);
+        if (chain && comesFrom([&](auto& source) { return *source.wasHeld != chain->IsOn(); }))
             others[part->figure].chains.push_back(chain);
-        else if (!chain->IsOn() && part->parent != part->AnatomicalParent() &&
-                 comesFrom([](const CKeyClipboard::Source& source) { return source.wasOnLimb; }))
-            others[part->figure].ends.push_back(part);
+        if (hangsOnSomething && comesFrom([](auto&) { return true; })) others[part->figure].ends.push_back(part);
     }
     std::list<SwitchedLimbs> limbs;
-    for (const auto& [person, those] : others) limbs.emplace_back(*person, those.chains, those.ends);
+    for (const auto& [person, other] : others) limbs.emplace_back(*person, other.chains, other.ends);
     return limbs;
 }
 
@@ -347,11 +346,18 @@ void TUIDoc::PasteCurrentValues() {
     if (!object || !CKeyClipboard::GetText(text)) return;
     BeginUndoStep();
     const int frame = int(animController->CurrentFrame());
-    for (Line line; ReadLine(text, line);) {
-        CChannel* const channel = ChannelToSet(FindParameter(*object, line.parameter));
-        if (!channel) continue;
-        channel->SetValue(line.value);
-        TakeInterpolation(*channel, frame, line.flags);
+    const std::vector<Line> lines = ReadLines(text);
+    {
+        PointerListOf<actor> posed;
+        posed.Append(PartUnder(object));
+        LentChains lent;
+        const std::list<SwitchedLimbs> limbs = LimbsAsCopied(lines, KeyOwners(lines, posed, true), posed, lent);
+        for (const Line& line : lines) {
+            CChannel* const channel = ChannelToSet(FindParameter(*object, line.parameter));
+            if (!channel) continue;
+            channel->SetValue(line.value);
+            TakeInterpolation(*channel, frame, line.flags);
+        }
     }
     for (actor* part : ForWhom(*this, Whom::Both).elements) UpdateActor(part);
     FinishChange(*this);

@@ -14,6 +14,7 @@
 #include "tavex/scene/actor/zone_partners.h"
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
+#include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/object_factory.h"
 #include "tavex/scene/props/sphere_handles.h"
@@ -350,15 +351,18 @@ bool CJointTweak::ApplySwitches(CZoneChannel& channel) {
 
 void CJointTweak::ZeroFigureRotations() {
     TUIDoc* document = gTavex->document;
-    const figure* const person = document ? WearerOf(document->currentFigure) : nullptr;
+    figure* const person = document ? WearerOf(document->currentFigure) : nullptr;
     if (!person) return;
     document->BeginUndoStep();
-    for (actor* part : person->actors) {
-        if (part->typeCode != kBodyPartType) continue;
-        for (const int id : {kRotateXId, kRotateYId, kRotateZId})
-            if (CChannel* channel = part->FindChannelById(id)) channel->SetValue(0);
+    {
+        const SwitchedLimbs endsAtHome(*person, {}, EndsOnSomething(*person));
+        for (actor* part : person->actors) {
+            if (part->typeCode != kBodyPartType) continue;
+            for (const int id : {kRotateXId, kRotateYId, kRotateZId})
+                if (CChannel* channel = part->FindChannelById(id)) channel->SetValue(0);
+        }
+        for (const auto& chain : person->chains) chain->PutGoalAtEnd();  // or they stay bent
     }
-    for (const auto& chain : person->chains) chain->PutGoalAtEnd();  // or they stay bent
     document->DoCommand(cmdSceneChanged);
     document->DoCommand(cmdEvaluateRedraw);
 }

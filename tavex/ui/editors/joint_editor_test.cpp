@@ -106,6 +106,21 @@ TEST_F(JointEditor, StraightensLegsThatInverseKinematicsHolds) {
     EXPECT_NEAR(knee().z, hip().z, 0.01f);
 }
 
+TEST_F(JointEditor, StraightensHandsWhateverTheyHangOn) {
+    actor *const hand = Part("lHand"), *const box = document->AddBuiltinProp(cmdCreateBox);
+    const auto end = [&] {
+        document->UpdateAndSolve();
+        return MatrixTransformPoint(hand->endPoint, hand->displayMatrix);
+    };
+    const Vector3 atRest = end();
+    SetValue("lForeArm", kRotateYId, -40);
+    SetValue("lHand", kRotateZId, 20);
+    box->SetForGood(kRotateYId, 50);
+    document->ChangeParent(*hand, box, false);
+    gJointEditor->DoCommand(cmdZeroFigure);
+    EXPECT_LT(Length(end() - atRest), 0.0004f);
+}
+
 TEST_F(JointEditor, MovesTheNullZone) {
     actor* part = Part("lForeArm");
     CZoneChannel* zones = part->FindJointChannel(kJointXId + part->RotationOrder().order[1]);

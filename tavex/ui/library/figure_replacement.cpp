@@ -417,11 +417,11 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
         stored.PutOn(*made, !heritage.keepsScales);
         FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
     }
-    hung.HangAgain(*made);
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
     dressing.PutOn(*made);
+    hung.HangAgain(*made);  // maybe on what he wears
     document.SetGenitalsOn(gPreferences.genitalsOn);
     return true;
 }

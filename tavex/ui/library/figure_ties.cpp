@@ -59,8 +59,11 @@ void LeaveNames(const figure& old, const figure& made, const KeptGeometry& kept)
         const auto takesIts = [&](const actor* each) {
             return IsBrought(*each, kept) && each->HasBaseName(own->internalName);
         };
-        if (own->IsKindOf(kAnyProp) && old.actors.Find(takesIts))
-            own->SetInternalName(FreeName(own->internalName, isTaken));
+        if (!own->IsKindOf(kAnyProp) || !old.actors.Find(takesIts)) continue;
+        own->SetInternalName(FreeName(own->internalName, isTaken));
+        if (const auto* const deformer = dynamic_cast<const CDeformerProp*>(own))
+            for (deformerPropChan* strength : deformer->targetChannels)
+                if (strength) strength->SetInternalName(own->internalName);  // which is called so, too
     }
 }
 

@@ -67,7 +67,8 @@ class Pulls {
 
 // The new figure and its limbs hang where those of the old one hung, and it carries what hung on that without being
 // part of it: lights, cameras, figures. It looks at what that looked at, and what pointed there points at it. What is
-// tied to things that come with the pose waits for them.
+// tied to things that come with the pose waits for them. Those that would find nothing to hang on hang elsewhere before
+// the pose is written.
 class TiesToScene {
   public:
     TiesToScene(const figure& old, figure& made, const KeptGeometry& kept);

@@ -115,6 +115,48 @@ TEST_P(FigureTiesByTick, HoldWhereTheUserKeepsBothEnds) {
     EXPECT_NEAR(Dent(pear), ofItself, 1e-4f);
 }
 
+TEST_P(FigureTiesByTick, WhatHangsThereOrPointsThereNeverMoves) {
+    const auto [keepsProps, keepsDeformers] = GetParam();
+    Add(cmdCreateBall, "Cup", {0.33f, 0.6f, 0.05f}, Part("lHand"));
+    AddMagnet(Part("chest"));
+    const auto own = [&](const char* name) {
+        return Person().actors.Find([&](const actor* part) { return part->displayName == name; });
+    };
+    const struct {
+        const char* name;
+        bool stays;
+    } kEnds[] = {{"Chest", true}, {"Hair", true}, {"Cup", keepsProps}, {"Magnet 1", keepsDeformers}};
+    std::vector<actor*> lamps, arrows;
+    for (const auto& end : kEnds) {
+        Do(cmdCreateSpotLight);
+        lamps.push_back(gCurrentActor);
+        document->ChangeParent(*lamps.back(), own(end.name), false);
+        arrows.push_back(Add(cmdCreateCone, "Arrow", {-0.5f, 0.25f, 0.25f}));
+        arrows.back()->SetPointAtTarget(own(end.name));
+    }
+    const auto places = [&] {
+        document->UpdateAndSolve();
+        std::vector<float> values;
+        for (const auto& objects : {lamps, arrows}) {
+            for (actor* object : objects) {
+                const Matrix4& world = object->GetWorldMatrix();
+                const Vector3 place = world.Translation(), up = MatrixTransformPoint({0, 1, 0}, world) - place;
+                for (const Vector3& each : {place, up * (1 / Length(up))})
+                    values.insert(values.end(), {each.x, each.y, each.z});
+            }
+        }
+        return values;
+    };
+    const std::vector<float> before = places();
+    Change("People", "Standard Figure", keepsProps, keepsDeformers);
+    EXPECT_THAT(places(), testing::Pointwise(testing::FloatNear(1e-3f), before));
+    for (size_t i = 0; i < std::size(kEnds); ++i) {
+        const auto& [name, stays] = kEnds[i];
+        EXPECT_EQ(lamps[i]->parent, stays ? own(name) : document->rootActor) << name;
+        EXPECT_EQ(arrows[i]->pointAtChannel->target, stays ? own(name) : nullptr) << name;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Ticks, FigureTiesByTick,
                          testing::Values(std::pair(true, true), std::pair(false, true), std::pair(true, false),
                                          std::pair(false, false)));
@@ -140,6 +182,23 @@ TEST_F(FigureTies, WhatLosesItsCarrierStaysAsItWas) {
     EXPECT_THAT(PlaceOf("Ring"), isNear(worn)) << "a horse has no fingers";
 }
 
+TEST_F(FigureTies, AHandStaysOnWhatHangsOnItsOwnShirt) {
+    figure& man = Person();
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = Person();
+    shirt.ConformTo(&man);
+    document->SetCurrentFigure(&man);
+    SetValue("chest", kRotateZId, 15);
+    actor* const badge = Add(cmdCreateBox, "Badge", {0.1f, 0.5f, 0.1f}, shirt.PartNamed("chest"));
+    document->SetCurrentFigure(&man);
+    document->ChangeParent(*Part("lHand"), badge, false);
+    document->UpdateAndSolve();
+    const Vector3 place = Part("lHand")->GetWorldMatrix().Translation();
+    Change("People", "Standard Figure", false, false);
+    EXPECT_EQ(Part("lHand")->parent, badge);
+    EXPECT_LT(Length(Part("lHand")->GetWorldMatrix().Translation() - place), 1e-3f);
+}
+
 TEST_F(FigureTies, TheHairOfTheUsersOwnFigureIsKnownForHair) {
     ASSERT_TRUE(Person().WriteFigureFile("Own.cr2", "People"));
     Do(cmdCreateSpotLight);
@@ -153,6 +212,20 @@ TEST_F(FigureTies, TheHairOfTheUsersOwnFigureIsKnownForHair) {
         EXPECT_EQ(lamp->parent, Part("hair"));
         EXPECT_EQ(arrow->pointAtChannel->target, Part("hair"));
     }
+}
+
+TEST_F(FigureTies, MagnetsOfBothFiguresPullTheNewOne) {
+    AddMagnet(Part("chest"));
+    const float ofOne = Dent(Part("chest"));
+    ASSERT_TRUE(Person().WriteFigureFile("Swollen.cr2", "People"));
+    Change("People", "Swollen", true, true);
+    EXPECT_GT(Dent(Part("chest")), ofOne * 1.5f);
+    int pulling = 0;
+    for (const CChannel* channel : Part("chest")->channels) {
+        const auto* const strength = dynamic_cast<const deformerPropChan*>(channel);
+        pulling += strength && strength->deformer;
+    }
+    EXPECT_EQ(pulling, 2);
 }
 
 TEST_F(FigureTies, EyesFollowAsFarAsBefore) {

@@ -268,23 +268,41 @@ TEST_F(Walking, ArmsSwingWhoseHandsInverseKinematicsHolds) {
     EXPECT_GT(std::abs(Joint("lHand").z - hand.z), 0.05f);
 }
 
-TEST_F(Walking, HandsThatHangOnSomethingStayOnTheirFreeArmsOrWhereTheyAreHeld) {
-    actor *const box = document->AddBuiltinProp(cmdCreateBox), *const hand = walker->PartNamed("lHand");
-    document->ChangeParent(*hand, box, false);
-    generator.options.onTheSpot = true;
-    generator.SetFrameRange(0, 30, 30);
-    ASSERT_TRUE(generator.Generate());
-    EXPECT_EQ(hand->parent, box);
-    EXPECT_TRUE(StaysAtLimb(*hand, 0, 30));
-
-    walker->BakeChainFromOff(hand->goalOfChain, false);
-    const auto tip = [&] {
-        GoTo(15);
-        return MatrixTransformPoint(hand->endPoint, hand->displayMatrix);
-    };
-    const Vector3 before = tip();
-    ASSERT_TRUE(generator.Generate());
-    EXPECT_LT(Length(tip() - before), 0.0004f) << "it turns where inverse kinematics holds it";
+TEST_F(Walking, WhatHangsOnSomethingStaysThereOrGoesWithItsFreeLimb) {
+    for (const char* const name : {"lHand", "lFoot"}) {
+        for (const bool isHeld : {false, true}) {
+            TearDown();
+            SetUp();
+            actor *const box = document->AddBuiltinProp(cmdCreateBox), *const end = walker->PartNamed(name);
+            for (const int id : {kScaleYId, kRotateYId}) box->SetForGood(id, 0.4f);
+            if (end->goalOfChain->IsOn() != isHeld)
+                isHeld ? walker->BakeChainFromOff(end->goalOfChain, false) : walker->BakeChain(end->goalOfChain, false);
+            generator.options.onTheSpot = true;
+            generator.SetFrameRange(0, 20, 30);
+            const auto places = [&] {
+                std::vector<Vector3> all;
+                for (const int frame : {0, 7, 15, 20}) {
+                    GoTo(frame);
+                    for (const Vector3& point : {end->origin, end->endPoint, Vector3{}})
+                        all.push_back(MatrixTransformPoint(point, end->displayMatrix));
+                }
+                return all;
+            };
+            std::vector<Vector3> wanted = places();
+            if (!isHeld) {
+                document->BeginUndoStep();
+                ASSERT_TRUE(generator.Generate());
+                wanted = places();
+                Do(cmdUndo);
+            }
+            document->ChangeParent(*end, box, false);
+            ASSERT_TRUE(generator.Generate());
+            EXPECT_TRUE(end->parent == box && end->goalOfChain->IsOn() == isHeld) << name << isHeld;
+            const std::vector<Vector3> now = places();
+            for (size_t i = 0; i < now.size(); ++i)
+                EXPECT_LT(Length(now[i] - wanted[i]), 0.001f) << name << isHeld << i;
+        }
+    }
 }
 
 TEST_F(Walking, FreeLegsGetKeysOnlyWhereTheyWalk) {

@@ -11,7 +11,6 @@
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/channels/channel.h"
-#include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/globals.h"
@@ -58,32 +57,39 @@ struct Ends {
     float start = 0, end = 0;
 };
 
-bool IsFoot(const actor* part) {
-    return std::ranges::any_of(kFeet, [part](const char* foot) { return part->HasBaseName(foot); });
-}
-
-// A hand that inverse kinematics holds on something.
-bool StaysThere(const inkyChain& limb) {
-    return limb.IsOn() && !IsFoot(limb.Goal()) && IsHeldFromOutside(*limb.Goal());
-}
-
 // The walk leads the feet and turns the arms, whose hands inverse kinematics would hold where they are.
-std::vector<inkyChain*> LimbsToSwitch(const figure& walker) {
+std::vector<inkyChain*> LimbsToSwitch(const figure& walker, const std::vector<actor*>& onSomething) {
     std::vector<inkyChain*> limbs;
     for (const auto& chain : walker.chains) {
         const actor* const goal = chain->Goal();
         if (!goal) continue;
-        if (IsFoot(goal) ? !chain->IsOn() : chain->IsOn() && !StaysThere(*chain)) limbs.push_back(chain.get());
+        const bool isLeg = std::ranges::any_of(kFeet, [&](const char* foot) { return goal->HasBaseName(foot); });
+        if (isLeg ? !chain->IsOn() : chain->IsOn() && !std::ranges::count(onSomething, goal))
+            limbs.push_back(chain.get());
     }
     return limbs;
 }
 
-// Hands that hang on something although their arm is free swing with that.
-std::vector<actor*> HandsToTakeAlong(const figure& walker) {
-    std::vector<actor*> hands = EndsApart(walker);
-    std::erase_if(hands, IsFoot);
-    return hands;
-}
+// What inverse kinematics holds on something stays there, and its limb reaches for it.
+class StayingEnds {
+  public:
+    explicit StayingEnds(const std::vector<actor*>& onSomething) {
+        for (actor* end : onSomething) {
+            if (!end->goalOfChain->IsOn()) continue;
+            KeepKeysOf(*end, keys);
+            ends.emplace_back(end, end->isRigid);
+        }
+    }
+    StayingEnds(const StayingEnds&) = delete;
+    ~StayingEnds() {
+        for (const auto& [end, isRigid] : ends) end->isRigid = isRigid;
+        for (const ChannelKeys& before : keys) before.PutBack();
+    }
+
+  private:
+    std::vector<std::pair<actor*, bool>> ends;
+    std::vector<ChannelKeys> keys;
+};
 
 void BlendEnds(const Ends& ends, const WalkOptions& options, int first, int last) {
     CKeyTrack& track = *ends.channel->track;
@@ -110,13 +116,13 @@ void CWalkGenerator::SetFrameRange(int32_t start, int32_t end, int32_t rate) {
 bool CWalkGenerator::Generate() {
     if (!walker || !walker->root) return false;
     const Restoring controller(gCurrentAnimController, walker->scene->animController.get());
-    std::optional<SwitchedLimbs> limbs(std::in_place, *walker, LimbsToSwitch(*walker), HandsToTakeAlong(*walker));
-    std::vector<ChannelKeys> resting;
-    for (const auto& chain : walker->chains)
-        if (chain->Goal() && StaysThere(*chain)) KeepKeysOf(*chain->Goal(), resting);
-    const bool isDone = CanWalk() && KeyRange();
-    for (const ChannelKeys& hand : resting) hand.PutBack();
-    limbs.reset();
+    bool isDone = false;
+    {
+        const std::vector<actor*> onSomething = EndsOnSomething(*walker);
+        const StayingEnds held(onSomething);
+        const SwitchedLimbs limbs(*walker, LimbsToSwitch(*walker, onSomething), onSomething);
+        isDone = CanWalk() && KeyRange();
+    }
     walker->UpdateInkyChannels();
     walker->SetQuaternionRotation(gQuatInterpolation);  // off while the range is keyed
     return isDone;
