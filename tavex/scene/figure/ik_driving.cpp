@@ -479,8 +479,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
             limitGoal(false);
-            scene->UpdateAll();
-            SolveChains(chain);
+            scene->UpdateAndSolve();  // a limb may hold this one, too
             ReleaseInkyGoals(chain, keepGoal);
             limitGoal(true);
             BakeWithGoalFrom(chain, goalAngles);
@@ -510,7 +509,7 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
         if (goal) SetRotationClamping(goal, false);
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
-            scene->UpdateAll();
+            scene->UpdateAndSolve();
             AttachInkyGoals(chain);
             BakeWithGoalFrom(chain, goalAngles);
             if (goal && !keepGoal) ActorHangOn(goal, holder);
