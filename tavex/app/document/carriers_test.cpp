@@ -644,6 +644,19 @@ TEST_F(Carriers, LimitsOfWristsAndAnklesCountFromTheirLimb) {
     }
 }
 
+// The knees bend without a dial of the legs being turned.
+TEST_F(Carriers, AHandOnAHeldLegStaysWhenItsArmIsSwitched) {
+    SetValue("hip", kTranslateYId, -0.08f);
+    actor& hand = *person->PartNamed("lHand");
+    if (!hand.goalOfChain->IsOn()) Switch(hand.goalOfChain);
+    document->ChangeParent(hand, person->PartNamed("lThigh"), false);
+    const std::vector<Vector3> before = Skin();
+    for (const char* step : {"off", "on"}) {
+        Switch(hand.goalOfChain);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << step;
+    }
+}
+
 // Whether they are dressed before or after.
 TEST_F(Carriers, ClothesFitWhoHangsThere) {
     for (const Carrier& carrier : kCarriers) {

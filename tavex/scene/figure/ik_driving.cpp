@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <set>
 
+#include "tavex/base/leaders_first.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/all_keys.h"
@@ -54,14 +55,19 @@ void UpdateConformingTree(actor* part) {
     }
 }
 
-int DepthInHierarchy(const actor* part) {
-    int depth = 0;
-    while ((part = part->parent)) ++depth;
-    return depth;
-}
-
 bool CanBeSolved(const inkyChain& chain) {
     return chain.IsOn() && chain.LinkCount() && chain.Goal() && HangsUnderRoot(chain.Goal());
+}
+
+// The limb itself hangs on one of theirs, or its hand or foot does.
+bool IsCarriedByOthers(const inkyChain& chain, const std::vector<inkyChain*>& others) {
+    const auto isCarriedFrom = [&](const actor* part) {
+        for (; part; part = part->parent)
+            for (const inkyChain* carrier : {part->linkOfChain.Get(), part->goalOfChain.Get()})
+                if (carrier != &chain && std::ranges::count(others, carrier)) return true;
+        return false;
+    };
+    return isCarriedFrom(chain.LinkActor(0)->parent) || isCarriedFrom(chain.Goal()->parent);
 }
 
 actor* NextInChain(const inkyChain& chain, int link) {
@@ -160,13 +166,11 @@ void figure::SolveChains(inkyChain* only) {
     if (only) {
         SolveChain(only);
     } else {
-        // Chains near the root first: they carry the others along, and would undo a solve before theirs.
-        std::vector<std::pair<int, inkyChain*>> order;
-        for (const auto& chain : chains) {
-            if (CanBeSolved(*chain)) order.emplace_back(DepthInHierarchy(chain->LinkActor(0)), chain.get());
-        }
-        std::stable_sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first < b.first; });
-        for (const auto& [depth, chain] : order) SolveChain(chain);
+        std::vector<inkyChain*> solved;
+        for (const auto& chain : chains)
+            if (CanBeSolved(*chain)) solved.push_back(chain.get());
+        // Those that carry others along would undo a solve before theirs.
+        for (inkyChain* chain : LeadersFirst(solved, IsCarriedByOthers)) SolveChain(chain);
     }
     chainsDirty = false;
 }
@@ -475,8 +479,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
             limitGoal(false);
-            scene->UpdateAll();
-            SolveChains(chain);
+            scene->UpdateAndSolve();  // a limb may hold this one, too
             ReleaseInkyGoals(chain, keepGoal);
             limitGoal(true);
             BakeWithGoalFrom(chain, goalAngles);
@@ -506,7 +509,7 @@ void figure::BakeChainFromOff(inkyChain* chain, bool keepGoal) {
         if (goal) SetRotationClamping(goal, false);
         Vector3 goalAngles;
         BakeAtKeyFrames([&] {
-            scene->UpdateAll();
+            scene->UpdateAndSolve();
             AttachInkyGoals(chain);
             BakeWithGoalFrom(chain, goalAngles);
             if (goal && !keepGoal) ActorHangOn(goal, holder);

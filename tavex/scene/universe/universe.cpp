@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tavex/base/leaders_first.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/base/vlcore/PublicAPI/image.h"
@@ -216,25 +217,16 @@ void CUniverse::UpdateAndSolve() {
     SolveChains();
 }
 
-// Those on whom others hang or whom they wear come first. Who hold each other stay in the order of the scene.
-static std::vector<figure*> LeadersFirst(const PointerListOf<figure>& figures) {
-    std::vector<figure*> order, rest(figures.begin(), figures.end());
-    const auto waits = [&](const figure* object) {
-        const auto isLed = [&](actor* leader) {
-            while (leader && !leader->figure) leader = leader->parent;
-            if (!leader || leader->figure == object) return false;
-            const bool isWorn = PartUnder(leader)->figure == object;  // as the jacket on which one's own hand hangs
-            return !isWorn && std::ranges::count(rest, leader->figure.Get());
-        };
-        return std::ranges::any_of(
-            object->actors, [&](const actor* part) { return isLed(part->conformingTarget) || isLed(part->parent); });
+// On whom he hangs with any part, or whom he conforms to.
+static bool WaitsForOthers(const figure& object, const std::vector<figure*>& others) {
+    const auto isLed = [&](actor* leader) {
+        while (leader && !leader->figure) leader = leader->parent;
+        if (!leader || leader->figure == &object) return false;
+        const bool isWorn = PartUnder(leader)->figure == &object;  // as the jacket on which one's own hand hangs
+        return !isWorn && std::ranges::count(others, leader->figure.Get());
     };
-    while (!rest.empty()) {
-        const auto next = std::ranges::find_if_not(rest, waits);
-        order.push_back(next == rest.end() ? rest.front() : *next);
-        std::erase(rest, order.back());
-    }
-    return order;
+    return std::ranges::any_of(object.actors,
+                               [&](const actor* part) { return isLed(part->conformingTarget) || isLed(part->parent); });
 }
 
 // Limbs follow their goals and pointers their targets, and each may carry the other: whom that has moved is solved a
@@ -242,7 +234,7 @@ static std::vector<figure*> LeadersFirst(const PointerListOf<figure>& figures) {
 void CUniverse::SolveChains() {
     const auto isDirty = [](const figure* object) { return object->chainsDirty; };
     if (std::none_of(figures.begin(), figures.end(), isDirty)) return;
-    const std::vector<figure*> order = LeadersFirst(figures);
+    const std::vector<figure*> order = LeadersFirst(std::vector(figures.begin(), figures.end()), WaitsForOthers);
     for (const int round : {1, 2, 3}) {
         for (auto each = order.begin(); each != order.end(); ++each) {
             figure& object = **each;

@@ -24,6 +24,10 @@ actor* HeldHand(figure& owner, const std::string& side) {
     return hand;
 }
 
+float AwayFromArm(const actor* hand) {
+    return Length(Place(hand) - MatrixTransformPoint(hand->origin, hand->nonInkyParent->displayMatrix));
+}
+
 // Counts how often an actor was evaluated.
 class CountingActor : public actor {
   public:
@@ -120,13 +124,27 @@ TEST_F(SceneTest, AMoveGoesThroughAQueueOfPeople) {
     people[0]->PartNamed("rShldr")->FindChannelById(kRotateZId)->SetValue(40);
     for (const char* const order : {"from the first", "from the last"}) {
         scene.UpdateAndSolve();
-        for (const actor* hand : hands) {
-            const actor* const arm = hand->figure->PartNamed("rForeArm");
-            const Vector3 wrist = MatrixTransformPoint(hand->origin, arm->displayMatrix);
-            EXPECT_LT(Length(Place(hand) - wrist), 0.004f) << order << ", " << hand->figure->displayName;
-        }
+        for (const actor* hand : hands)
+            EXPECT_LT(AwayFromArm(hand), 0.004f) << order << ", " << hand->figure->displayName;
         for (figure* object : std::vector<figure*>(scene.figures.begin(), scene.figures.end()))
             scene.figures.MoveTo(object, 0);
+    }
+}
+
+// Whichever arm is the first in the figure.
+TEST_F(SceneTest, AHandFollowsTheOtherHandThatItHolds) {
+    figure& body = *person.body;
+    actor *const left = HeldHand(body, "l"), *const right = HeldHand(body, "r");
+    left->FindChannelById(kTranslateXId)->SetValue(-0.1f);
+    right->FindChannelById(kTranslateXId)->SetValue(0.1f);
+    scene.UpdateAndSolve();
+    for (const auto& [holding, held] : {std::pair(left, right), std::pair(right, left)}) {
+        holding->SetParent(held, {.keepsPlace = true});
+        held->FindChannelById(kTranslateYId)->SetValue(0.1f);
+        scene.UpdateAndSolve();
+        for (const actor* hand : {left, right})
+            EXPECT_LT(AwayFromArm(hand), 0.004f) << hand->internalName << ", " << holding->internalName << " holding";
+        holding->SetParent(body.root, {.keepsPlace = true});
     }
 }
 
