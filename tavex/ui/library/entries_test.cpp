@@ -99,12 +99,14 @@ TEST_F(Entries, APropComesWithItsOwnLight) {
     }
 }
 
-TEST_F(Entries, OfAWholeScenePropsAndSpotLightsAreKept) {
+TEST_F(Entries, OfAWholeScenePropsAreKept) {
     const LibraryEntry entry{LibraryKind::Prop, "Basic Props", "All"};
     actor *const cup = Add("Basic Props", "Cup"), *const lamp = Add("Furniture", "Lamp");
     document->ChangeParent(*cup, Part("rHand"), false);
     AddSpot(lamp);
     AddSpot(nullptr);
+    document->SelectActor(Part("hair"));
+    Do(cmdCreateMagnet);
     Save(entry, {});
     std::set<const actor*> before;
     document->ForEachActor([&](const actor* object) { before.insert(object); });
@@ -113,7 +115,7 @@ TEST_F(Entries, OfAWholeScenePropsAndSpotLightsAreKept) {
     document->ForEachActor([&](const actor* object) {
         if (!before.contains(object)) added.insert(std::string(StripNumberSuffix(object->displayName)));
     });
-    EXPECT_EQ(added, (std::multiset<std::string>{"Cup", "Lamp", "Light", "Light", "Shadow Camera", "Shadow Camera"}));
+    EXPECT_EQ(added, (std::multiset<std::string>{"Cup", "Lamp", "Light", "Shadow Camera"}));
 
     document->MarkAllActors(false);
     Part("chest")->SetMarked(true);

@@ -61,13 +61,14 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
 
 // ---- Props
 
-// Of the objects, those that an entry can keep: props, spot lights, and all lights and cameras on props. The ground,
-// the scene's own lights and cameras, and bodies with their hair and magnets stay where they are.
+// Of the objects, those that an entry can keep as props, with the lights and cameras on them. The ground and bodies
+// with their hair and magnets stay where they are. Whoever has chosen a camera that hangs on no prop has chosen the
+// whole scene, which keeps its lights, too.
 std::vector<actor*> PropsAmong(const std::vector<actor*>& objects) {
     const std::unordered_set<const actor*> chosen(objects.begin(), objects.end());
     const auto isOfBody = [&](const actor& object) {
         const actor* carrier = object.parent;
-        while (carrier && IsDeformerPart(*carrier)) carrier = carrier->parent;
+        while (carrier && !IsPosed(*carrier)) carrier = carrier->parent;
         return !IsPosed(object) && carrier && carrier->IsKindOf(kBodyPartType) && chosen.contains(carrier);
     };
     const auto isProp = [&](const actor& object) {
@@ -78,14 +79,17 @@ std::vector<actor*> PropsAmong(const std::vector<actor*>& objects) {
             if (chosen.contains(above) && isProp(*above)) return true;
         return false;
     };
+    const bool isWholeScene = std::ranges::any_of(objects, [&](const actor* object) {
+        const auto* view = dynamic_cast<const camera*>(object);
+        return view && !view->ParentLight() && !hangsOnProp(object);
+    });
 
     std::vector<actor*> props;
     std::ranges::copy_if(objects, std::back_inserter(props), [&](const actor* object) {
         const auto* view = dynamic_cast<const camera*>(object);
         if (view && view->ParentLight()) return false;  // for its shadows
-        const auto* lamp = dynamic_cast<const light*>(object);
-        const bool isSpot = lamp && lamp->lightType == kSpotLight;
-        return view || lamp ? isSpot || hangsOnProp(object) : isProp(*object);
+        if (view || object->IsKindOf(kLightType)) return hangsOnProp(object) || (!view && !isWholeScene);
+        return isProp(*object);
     });
     return props;
 }
