@@ -1,5 +1,7 @@
 #include "tavex/ui/library/figure_ties.h"
 
+#include <ranges>
+
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/actor.h"
@@ -181,7 +183,7 @@ void Pulls::TieAgain(const figure& made) {
         part->AddDependent(deformer);
         if (auto* const base = dynamic_cast<baseProp*>(part)) base->deformer = deformer;
     }
-    for (auto& [puller, pulled, strength, place] : pulls) {
+    for (auto& [puller, pulled, strength, place] : std::views::reverse(pulls)) {  // each to its place among the others
         auto* const deformer = dynamic_cast<CDeformerProp*>(puller.In(made));
         actor* const target = pulled.In(made);
         if (!deformer || !target) continue;

@@ -228,6 +228,18 @@ TEST_F(FigureTies, MagnetsOfBothFiguresPullTheNewOne) {
     EXPECT_EQ(pulling, 2);
 }
 
+TEST_F(FigureTies, MagnetsPullOneAfterTheOtherAsBefore) {
+    actor* const apple = Add(cmdCreateBall, "Apple", {0.5f, 0.5f, 0});
+    CDeformerProp* const turned = AddMagnet(Part("chest"));
+    turned->SetForGood(kRotateXId, 50);
+    AddMagnet(Part("head"), {apple});
+    turned->TargetChannel(apple)->SetForGood(0.75f);  // which begins with it now
+    document->UpdateAndSolve();
+    const float before = Dent(apple);
+    Change("People", "Standard Figure", true, true);
+    EXPECT_NEAR(Dent(apple), before, 1e-4f);
+}
+
 TEST_F(FigureTies, EyesFollowAsFarAsBefore) {
     document->animController->SetFrameCount(30, false, false);
     actor* const ball = Add(cmdCreateBall, "Ball", {0.5f, 0.5f, 0.5f});
