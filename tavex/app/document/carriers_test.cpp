@@ -436,6 +436,31 @@ TEST_F(Carriers, HandsAndFeetTakeTheDialsThatWereCopiedAsTheyLookOnTheirLimb) {
     }
 }
 
+TEST_F(Carriers, HandsTakeDialsThatCountFromTheSamePartOfAnother) {
+    for (const bool isOn : {false, true}) {
+        TearDown();
+        SetUp();
+        AddFigureFile(*document, ":Runtime:libraries:figure:People:Standard Figure.cr2");
+        figure* const people[] = {person, document->currentFigure};
+        for (figure* who : people) {
+            person = who;
+            actor *const hand = who->PartNamed("lHand"), *const head = who->PartNamed("head");
+            head->SetForGood(kRotateXId, who == people[0] ? -30.f : -60.f);
+            if (hand->goalOfChain->IsOn() != isOn) Switch(hand->goalOfChain);
+            document->ChangeParent(*hand, head, false);
+        }
+        const auto turn = [&](const figure* who, int id) { return who->PartNamed("lHand")->FindChannelById(id); };
+        turn(people[0], kRotateZId)->SetValue(30);
+        for (const auto& [who, command] : {std::pair(people[0], cmdCopy), std::pair(people[1], cmdPaste)}) {
+            document->SetCurrentFigure(who);
+            document->SelectActor(who->PartNamed("lHand"));
+            Do(command);
+        }
+        for (const int id : {kRotateXId, kRotateYId, kRotateZId})
+            EXPECT_NEAR(turn(people[1], id)->GetValue(), turn(people[0], id)->GetValue(), 0.01f) << isOn;
+    }
+}
+
 TEST_F(Carriers, HandsOfAnotherFigureHangOnTheSamePartOrProp) {
     for (const bool isOn : {false, true}) {
         for (const char* const name : {"rThigh", "BODY", "Box_1"}) {

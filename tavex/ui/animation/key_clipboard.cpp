@@ -76,9 +76,9 @@ void WriteKeyLine(const CChannel& channel, std::string_view name, int frame, int
     CKeyClipboard::Source& source = gKeyClipboard.sources[owner->internalName];
     source = {.element = ObjectRef<actor>(channel.owner),
               .thing = KnownAs(*owner),
-              .joint = owner->parent ? owner->parent->origin : Vector3{}};
+              .joint = owner->parent ? owner->parent->origin : Vector3{},
+              .hung = HangsOnSomething(*owner)};
     if (owner->goalOfChain) source.wasHeld = owner->goalOfChain->IsOn();
-    if (HangsOnSomething(*owner)) source.holder = owner->parent;
     const Restoring raw(owner->scene->rawValues, true);
     char value[48];
     snprintf(value, sizeof value, "%.4f", const_cast<CChannel&>(channel).ValueAtFrame(float(frame)));
@@ -231,7 +231,8 @@ std::list<SwitchedLimbs> LimbsAsCopied(const std::vector<Line>& lines, const Key
             });
         };
         const bool hangsOnSomething = HangsOnSomething(*part);
-        if (hangsOnSomething && comesFrom([&](auto& source) { return source.holder == part->parent; })) continue;
+        // On his own knee it lies as the copied one did on that of the other.
+        if (hangsOnSomething && comesFrom([](auto& source) { return source.hung; })) continue;
         inkyChain* chain = part->goalOfChain;
         if (!chain && comesFrom([&](auto& source) { return *source.wasHeld && IsSameThing(*part, source.thing); }))
             chain = lent.LendTo(*part);

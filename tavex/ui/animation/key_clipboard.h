@@ -45,7 +45,7 @@ class CKeyClipboard {
         KnownThing thing;
         Vector3 joint = {};           // of what it hangs on
         std::optional<bool> wasHeld;  // a hand or foot, by inverse kinematics
-        ObjectRef<actor> holder;      // on which that hung in place of its limb or body
+        bool hung = false;            // on something else than its limb or body
     };
     std::map<std::string, Source> sources;  // by internal names
 };
