@@ -111,7 +111,9 @@ SwitchedLimbs::SwitchedLimbs(figure& person, std::vector<inkyChain*> chains, con
     for (const inkyChain* chain : this->chains) {
         for (int i = 0; i < chain->LinkCount(); ++i) KeepKeysOf(*chain->LinkActor(i), limbs);
         actor* const end = chain->Goal();
-        if (end && !std::ranges::count(this->ends, end, &EndOnOther::end)) KeepKeysOf(*end, limbs);
+        if (!end || std::ranges::count(this->ends, end, &EndOnOther::end)) continue;
+        KeepKeysOf(*end, limbs);
+        if (!chain->IsOn()) carriers.emplace_back(end->inkyParent, ObjectRef<actor>(person.root));
     }
     HangEnds();
     SwitchChains();

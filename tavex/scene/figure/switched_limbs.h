@@ -10,10 +10,12 @@
 // between these the limb goes another way now.
 #pragma once
 
+#include <deque>
 #include <set>
 #include <vector>
 
 #include "tavex/scene/figure/kept_keys.h"
+#include "tavex/scene/globals.h"
 
 std::vector<inkyChain*> ChainsInUse(const figure& person);
 bool HangsOnSomething(const actor& part);  // false for all that is neither hand nor foot
@@ -39,7 +41,8 @@ class SwitchedLimbs {
     figure& person;
     std::vector<inkyChain*> chains;
     std::vector<EndOnOther> ends;
-    std::vector<ChannelKeys> limbs;     // as they were
-    std::vector<ChannelKeys> hung;      // the ends, as they were
-    std::vector<ChannelKeys> switched;  // all of the figure, before it was posed
+    std::deque<Restoring<ObjectRef<actor>>> carriers;  // on which free ends will hang once their limb is held
+    std::vector<ChannelKeys> limbs;                    // as they were
+    std::vector<ChannelKeys> hung;                     // the ends, as they were
+    std::vector<ChannelKeys> switched;                 // all of the figure, before it was posed
 };

@@ -306,7 +306,10 @@ TEST_F(Walking, WhatHangsOnSomethingStaysThereOrGoesWithItsFreeLimb) {
 }
 
 TEST_F(Walking, FreeLegsGetKeysOnlyWhereTheyWalk) {
-    inkyChain* const leg = walker->PartNamed("lFoot")->goalOfChain;
+    actor *const foot = walker->PartNamed("lFoot"), *const box = document->AddBuiltinProp(cmdCreateBox);
+    inkyChain* const leg = foot->goalOfChain;
+    box->SetForGood(kTranslateXId, 1);
+    document->ChangeParent(*foot, box, false);
     walker->BakeChain(leg, false);
     document->animController->SetFrameCount(60, false, false);
     walker->PartNamed("head")->FindChannelById(kRotateYId)->SetValueAtFrame(20, 50);
@@ -314,6 +317,8 @@ TEST_F(Walking, FreeLegsGetKeysOnlyWhereTheyWalk) {
     generator.SetFrameRange(10, 30, 30);
     ASSERT_TRUE(generator.Generate());
     EXPECT_FALSE(leg->IsOn());
+    EXPECT_TRUE(StaysAtLimb(*foot, 10, 30)) << "it goes to the box on which it hung";
+    EXPECT_EQ(foot->inkyParent, box);
     const CKeyTrack& knee = *walker->PartNamed("lShin")->FindChannelById(kRotateXId)->track;
     EXPECT_EQ(knee.Keys().back().frame, 30);
     const auto [least, most] = std::ranges::minmax(knee.Keys(), {}, &KeyRecord::value);
