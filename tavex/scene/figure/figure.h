@@ -142,8 +142,8 @@ class figure : public CSceneElement {
     void RemoveFromChain(inkyChain* chain, actor* part);
     void DeleteInkyChain(inkyChain* chain);
 
-    // Moves the parts of every chain that is on (or of one chain) so that it reaches its goal, when something moved.
-    void SolveChains(inkyChain* chain = nullptr);
+    // Moves the parts of every chain that is on so that it reaches its goal, when something moved.
+    void SolveChains();
     // A goal hangs under the figure's root while its chain is on, under its own parent otherwise. Null: all chains.
     void AttachInkyGoals(inkyChain* chain);
     void ReleaseInkyGoals(inkyChain* chain, bool keepGoal);

@@ -159,19 +159,15 @@ void inkyChain::SetGoal(class actor* part) {
 
 // ---- Solving ----
 
-void figure::SolveChains(inkyChain* only) {
+void figure::SolveChains() {
     if (!chainsDirty) return;
     if (root && flags & kFigureConforming) UpdateConformingTree(root);
 
-    if (only) {
-        SolveChain(only);
-    } else {
-        std::vector<inkyChain*> solved;
-        for (const auto& chain : chains)
-            if (CanBeSolved(*chain)) solved.push_back(chain.get());
-        // Those that carry others along would undo a solve before theirs.
-        for (inkyChain* chain : LeadersFirst(solved, IsCarriedByOthers)) SolveChain(chain);
-    }
+    std::vector<inkyChain*> solved;
+    for (const auto& chain : chains)
+        if (CanBeSolved(*chain)) solved.push_back(chain.get());
+    // Those that carry others along would undo a solve before theirs.
+    for (inkyChain* chain : LeadersFirst(solved, IsCarriedByOthers)) SolveChain(chain);
     chainsDirty = false;
 }
 
