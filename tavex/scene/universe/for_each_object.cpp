@@ -17,10 +17,6 @@ void FigureRotationTrack(figure* object) {
     for (actor* part : object->actors) part->RotationTrack();
 }
 
-void FigureSolveChains(figure* object) {
-    object->SolveChains();
-}
-
 void ActorClampKeys(actor* object) {
     for (CChannel* channel : object->channels) channel->ClampKeys();
 }

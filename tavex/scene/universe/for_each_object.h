@@ -7,7 +7,6 @@ class figure;
 void FigureRefreshFromKeys(figure* object);
 void FigureClampKeys(figure* object);
 void FigureRotationTrack(figure* object);
-void FigureSolveChains(figure* object);
 
 void ActorClampKeys(actor* object);
 void ActorKeyAtCurrentFrame(actor* object);
