@@ -37,9 +37,11 @@ void WriteWhereItHangs(SceneWriter& out, const actor& object) {
     if (!object.parent->IsKindOf(kBodyPartType)) WriteOutsider(out, "carriedBy", *object.parent);
 }
 
-// On whoever is chosen, unless it hangs there still. At other frames it stays in its place.
+// On whoever is chosen, unless it hangs there still. At other frames it stays in its place. A camera that follows
+// somebody goes on with that.
 void ReadCarrier(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
+    if (const auto* view = dynamic_cast<const camera*>(&object); view && view->target) return;
     if (object.parent && IsCarrier(in, *object.parent, name)) return;
     actor* carrier = FindCarrier(in, name);
     if (!carrier) {

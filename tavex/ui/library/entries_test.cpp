@@ -244,6 +244,20 @@ TEST_F(Entries, CamerasHangAgainWhereTheyHung) {
     EXPECT_LT(Length(eye.EyePoint() - fromBehind), 1e-3f) << "it hangs on no other thing";
 }
 
+TEST_F(Entries, ACameraThatFollowsSomebodyComesBackAsItLooked) {
+    const LibraryEntry unused{LibraryKind::Camera, "Basic Cameras", "Unused"},
+        aside{LibraryKind::Camera, "Basic Cameras", "Aside"};
+    ASSERT_TRUE(WriteCameraFile(*document, unused.Path()));
+    Do(cmdFaceCamera);
+    CChannel* const yaw = document->faceCamera->FindChannelById(kRotateYId);
+    yaw->SetValue(40);
+    ASSERT_TRUE(WriteCameraFile(*document, aside.Path()));
+    Apply(unused);
+    Apply(aside);
+    EXPECT_EQ(document->faceCamera->parent, Part("head"));
+    EXPECT_EQ(yaw->GetValue(), 40);
+}
+
 TEST_F(Entries, WhatPointsAtSomethingKeepsTheDirection) {
     document->animController->SetFrameCount(30, false, false);
     actor* const ball = Add("Basic Props", "Ball");
