@@ -126,20 +126,22 @@ TEST_F(Entries, OfAWholeScenePropsAreKept) {
 TEST_F(Entries, AWholeSceneFromAnOlderVersionBringsItsProps) {
     const std::filesystem::path file =
         programEnvironment->ownFolder.Host("Runtime/libraries/prop/Basic Props/Older.pp2");
-    std::ofstream(file) << "{\nversion\n{\nnumber 4\n}\n"
-                           "prop Thing_1\n{\nparent UNIVERSE\n}\nprop GROUND\n{\noff\n}\n"
-                           "camera MAIN_CAMERA\n{\nparent UNIVERSE\n}\n"
-                           "light LIGHT1\n{\nparent UNIVERSE\ndepthCamera SHADOW_CAM_LIGHT1\n}\n"
-                           "camera SHADOW_CAM_LIGHT1\n{\nparent UNIVERSE\n}\nactor hip:1\n{\nparent UNIVERSE\n}\n"
-                           "doc\n{\naddActor Thing_1\naddActor GROUND\naddActor MAIN_CAMERA\naddActor LIGHT1\n"
-                           "addActor SHADOW_CAM_LIGHT1\naddActor hip:1\n}\n}\n";
     const std::string before = Objects();
     const int count = Count();
-    Apply({LibraryKind::Prop, "Basic Props", "Older"});
-    EXPECT_EQ(gCurrentActor->displayName, "Thing");
-    EXPECT_EQ(Count(), count + 1);
-    Do(cmdUndo);
-    EXPECT_EQ(FirstDifference(before, Objects()), "");
+    for (const std::string camera : {"camera MAIN_CAMERA\n{\nparent UNIVERSE\n}\n", ""}) {
+        std::ofstream(file) << "{\nversion\n{\nnumber 4\n}\n"
+                               "prop Thing_1\n{\nparent UNIVERSE\n}\nprop GROUND\n{\noff\n}\n"
+                            << camera
+                            << "light LIGHT1\n{\nparent UNIVERSE\ndepthCamera SHADOW_CAM_LIGHT1\n}\n"
+                               "camera SHADOW_CAM_LIGHT1\n{\nparent UNIVERSE\n}\nactor hip:1\n{\nparent UNIVERSE\n}\n"
+                               "doc\n{\naddActor Thing_1\naddActor GROUND\naddActor MAIN_CAMERA\naddActor LIGHT1\n"
+                               "addActor SHADOW_CAM_LIGHT1\naddActor hip:1\n}\n}\n";
+        Apply({LibraryKind::Prop, "Basic Props", "Older"});
+        EXPECT_EQ(gCurrentActor->displayName, "Thing");
+        EXPECT_EQ(Count(), count + 1) << camera;
+        Do(cmdUndo);
+        EXPECT_EQ(FirstDifference(before, Objects()), "");
+    }
 }
 
 TEST_F(Entries, LightsHangAgainWhereTheyHung) {

@@ -61,9 +61,9 @@ std::vector<actor*> ReadNewActors(TUIDoc& document, const LibraryEntry& entry, u
 
 // ---- Props
 
-// Of the objects, those that an entry can keep as props, with the lights and cameras on them. The ground and bodies
-// with their hair and magnets stay where they are. Whoever has chosen a camera that hangs on no prop has chosen the
-// whole scene, which keeps its lights, too.
+// Of the objects, those that an entry can keep as props, with the lights and cameras on them. The ground, the lights
+// that each scene has and bodies with their hair and magnets stay where they are. Whoever has chosen a camera that
+// hangs on no prop has chosen the whole scene, which keeps its lights, too.
 std::vector<actor*> PropsAmong(const std::vector<actor*>& objects) {
     const std::unordered_set<const actor*> chosen(objects.begin(), objects.end());
     const auto isOfBody = [&](const actor& object) {
@@ -79,6 +79,10 @@ std::vector<actor*> PropsAmong(const std::vector<actor*>& objects) {
             if (chosen.contains(above) && isProp(*above)) return true;
         return false;
     };
+    const auto isInEachScene = [](const actor& object) {
+        const std::string name = StripNumberSuffix(object.internalName);  // one that an entry brings is counted on
+        return name == "LIGHT1" || name == "LIGHT2" || name == "LIGHT3";
+    };
     const bool isWholeScene = std::ranges::any_of(objects, [&](const actor* object) {
         const auto* view = dynamic_cast<const camera*>(object);
         return view && !view->ParentLight() && !hangsOnProp(object);
@@ -88,7 +92,8 @@ std::vector<actor*> PropsAmong(const std::vector<actor*>& objects) {
     std::ranges::copy_if(objects, std::back_inserter(props), [&](const actor* object) {
         const auto* view = dynamic_cast<const camera*>(object);
         if (view && view->ParentLight()) return false;  // for its shadows
-        if (view || object->IsKindOf(kLightType)) return hangsOnProp(object) || (!view && !isWholeScene);
+        if (view || object->IsKindOf(kLightType))
+            return hangsOnProp(object) || (!view && !isWholeScene && !isInEachScene(*object));
         return isProp(*object);
     });
     return props;
