@@ -248,10 +248,12 @@ constexpr auto kRenderKeywords = KeywordTable<CSceneRenderer>({
     {"newWinWidth", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinWidth, 1, kLargestImageSide); }},
     {"newWinHeight",
      [](SceneReader& in, CSceneRenderer&) {
-         // It counts as it stands. Once the scene is open, the view tells whether it has the same shape.
-         newWinHasOwnShape = in.ReadWithin(newWinHeight, 1, kLargestImageSide);
+         // It counts as it stands, but for the size of a new scene, which nobody has chosen. Once the scene is open,
+         // the view tells whether it has the same shape.
+         const bool isRead = in.ReadWithin(newWinHeight, 1, kLargestImageSide);
+         newWinHasOwnShape = isRead && std::minmax({newWinWidth, newWinHeight}) != std::pair(480, 640);
      }},
-    {"newWinOwnShape", Ignore<1>},
+    {"newWinOwnShape", [](SceneReader& in, CSceneRenderer&) { in.Read(newWinHasOwnShape); }},
     {"newWinDPI", [](SceneReader& in, CSceneRenderer&) { in.ReadWithin(newWinDPI, 1, 100'000); }},
 });
 
@@ -273,5 +275,7 @@ void WriteRenderDefaults(const CSceneRenderer& renderer, SceneWriter& out) {
                                                                     : "bgcolor");
     const ImageSize size = SizeInNewWindow();
     out("\n\ttoNewWindow ", renderer.toNewWindow, "\n\tnewWinWidth ", size.width, "\n");
-    out("\tnewWinHeight ", size.height, "\n\tnewWinDPI ", newWinDPI, "\n\t}\n");
+    out("\tnewWinHeight ", size.height, "\n\tnewWinDPI ", newWinDPI, "\n");
+    if (newWinHasOwnShape) out("\tnewWinOwnShape 1\n");
+    out("\t}\n");
 }

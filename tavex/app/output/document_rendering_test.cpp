@@ -102,4 +102,15 @@ TEST_F(Rendering, TheImageInANewWindowKeepsWhatWasTypedOrStored) {
         document->SetAspect(400, 200);
         EXPECT_EQ(SizeInNewWindow().height, stored == 480 ? 320 : stored);
     }
+
+    const std::string wide = folder.Windows("wide.tv3");
+    folder.Write("wide.tv3",
+                 "{\ndoc\n{\ndimensions 400 200\n}\n"
+                 "renderDefaults\n{\nnewWinWidth 640\nnewWinHeight 480\n}\n}\n");
+    OpenScene(wide);
+    EXPECT_EQ(SizeInNewWindow().height, 320) << "nobody has chosen the size of a new scene";
+    newWinHasOwnShape = true;
+    ASSERT_TRUE(document->WriteFile(wide.c_str()));
+    OpenScene(wide);
+    EXPECT_EQ(SizeInNewWindow().height, 480) << "somebody has";
 }
