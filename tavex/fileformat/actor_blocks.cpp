@@ -744,7 +744,8 @@ actor* ReadActorBlock(SceneReader& in, std::string_view keyword, std::string nam
         named = {ObjectRef<actor>(object), in.SourceNumber()};
     }
     const bool isPresent = object && !in.newActors.contains(object);
-    const bool stays = isPresent && (SceneIO(kAddedIO) || (SceneIO(kPoseIO) && object->IsLocked()));
+    const bool isOtherGround = gImportingScene && name == "GROUND";  // the added scene stands on that of the open one
+    const bool stays = isPresent && (SceneIO(kAddedIO) || isOtherGround || (SceneIO(kPoseIO) && object->IsLocked()));
     const bool isLeftOut = SceneIO(kSecondBlockIO) && object && !AreChainsOn(*object);
     if (!object || stays || isLeftOut) {
         in.SkipBlock();

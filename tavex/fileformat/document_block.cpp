@@ -199,7 +199,11 @@ constexpr auto kSettings = KeywordTable<DocBlock>({
     {"bgColor", ReadColour<&gBackgroundColor>},
     {"fgColor", ReadColour<&gForegroundColor>},
     {"shadowColor", ReadColour<&gShadowColor>},
-    {"backgroundFile", [](SceneReader& in, DocBlock& block) { block.scene.backgroundFile = in.ReadValueLine(); }},
+    {"backgroundFile",
+     [](SceneReader& in, DocBlock& block) {
+         const std::string name = in.ReadValueLine();
+         if (!gImportingScene) block.scene.backgroundFile = name;
+     }},
 });
 
 // ---- Writing ----

@@ -228,6 +228,13 @@ TEST(SceneFile, IsImportedIntoAnother) {
     ASSERT_TRUE(view);
     loaded.Read("{\ncamera other\n{\n}\ndoc\n{\naddCamera other\nuseCamera other\nmainCamera other\n}\n}\n");
     EXPECT_EQ(loaded.scene.currentCamera, view) << "the camera that it names has gone again";
+
+    gImportingScene = false;
+    loaded.Read("{\nprop GROUND\n{\n}\ndoc\n{\naddActor GROUND\nbackgroundFile sky.png\n}\n}\n");
+    gImportingScene = true;
+    loaded.Read("{\nprop GROUND\n{\noff\n}\ndoc\n{\naddActor GROUND\nbackgroundFile wall.png\n}\n}\n");
+    EXPECT_FALSE(loaded.scene.FindActor("GROUND")->HasFlag(kActorOff));
+    EXPECT_EQ(loaded.scene.backgroundFile, "sky.png");
 }
 
 TEST(SceneFile, FiguresWithoutPartsLeaveTheChosenOne) {
