@@ -285,9 +285,8 @@ bool SaveLibraryEntry(TUIDoc& document, LibraryEntry& entry, HandSide side) {
     if (entry.kind == LibraryKind::Hand && !person->PartNamed(hand)) return SysBeep(3), false;
     if (entry.kind == LibraryKind::Face && !person->PartNamed("head")) return SysBeep(3), false;
     if (entry.kind == LibraryKind::Hair) {
-        actor* const hair = FindHair(*person);
-        if (!hair) return SysBeep(3), false;
-        document.SelectActor(hair);
+        if (actor* const hair = FindHair(*person)) document.SelectActor(hair);
+        if (!gCurrentActor || !gCurrentActor->IsKindOf(kAnyProp)) return SysBeep(3), false;
     }
 
     const ObjectChoice choice = ChoiceFor(entry.kind, person);

@@ -322,12 +322,11 @@ TEST_F(Library, WhatAHeadCarriesSitsAlikeOnOtherHeads) {
         gCurrentActor->FindChannelById(kTranslateYId)->SetValue(0.6f);
         document->ChangeParent(*gCurrentActor, Part("head"), false);
         const Vector3 onTheFirst = place(*gCurrentActor);
-        if (kind == LibraryKind::Hair) {
-            document->Remove(Part("hair"));
-            gCurrentActor->SetDisplayName("Hair");
-        }
+        if (kind == LibraryKind::Hair) document->Remove(Part("hair"));
         answer = 1;
-        ASSERT_TRUE(WriteLibrarySnippet(*document, {kind, library, "Own"}, false));
+        LibraryEntry own{kind, library};
+        host::HostScript("wait\ntext \"Own\"\nkey return");
+        ASSERT_TRUE(SaveLibraryEntry(*document, own));
 
         AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Small Figure"});
         Apply(kind, library, "Own");
