@@ -37,13 +37,16 @@ void TUIDoc::OrbitCamera() {
 
     // All of it stays in the picture from every side, with room around it.
     const Vector3 middle = {0, (box.minimum.y + box.maximum.y) / 2, 0};
-    float reach = 0;
-    for (int axis : {0, 1, 2}) reach = std::max({reach, std::abs(box.minimum[axis]), std::abs(box.maximum[axis])});
+    Vector3 reach;
+    for (int axis : {0, 1, 2}) reach[axis] = std::max(std::abs(box.minimum[axis]), std::abs(box.maximum[axis]));
     constexpr float kRoom = 1.2f * 1.2f, kFartherBack = 0.2f;
     const float eyeDistance = Length(mainCamera->EyePoint() - mainCamera->WorldMatrix().Translation());
     const float width = 2 * float(std::tan(DegreesToRadians(mainCamera->FieldOfView() / 2)));  // one step away
-    const float fitting = kRoom * reach / std::min(width, width / mainCamera->aspectFactor);
-    float distance = fitting + kFartherBack, turn = 0, height = 30;
+    const float side = std::min(width, width / mainCamera->aspectFactor);
+    const float fitting = kRoom * std::max({reach.x, reach.y, reach.z}) / side + kFartherBack;
+    // What stands away from the middle comes near the eye on its way round: the ball about everything has to fit in.
+    const float fittingBall = Length({reach.x, box.maximum.y - middle.y, reach.z}) * std::hypot(1.0f, 2 / side);
+    float distance = std::max(fitting, fittingBall), turn = 0, height = 30;
 
     constexpr float kDegreesPerTick = 1.5f;  // by the clock, however fast the scene is drawn
     Point before;
