@@ -298,6 +298,11 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
         Do(height);
         ExpectFits(shirt, wearer, std::to_string(height));
     }
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+    figure& next = *document->currentFigure;
+    shirt.ConformTo(&next);
+    document->UpdateAndSolve();
+    ExpectFits(shirt, next, "given to somebody else");
 }
 
 // Whoever changes the keys: the shape of the shirt is that of the man, but as much wider as it has been made.

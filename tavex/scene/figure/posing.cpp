@@ -67,7 +67,10 @@ void figure::ConformTo(figure* target) {
         }
         const bool isFreeGoal = part->IsChainGoal() && part->parent != part->nonInkyParent;
         if (part == root || part->parent == root || isFreeGoal) ReturnToPlace(*part);
-        part->SetConformTarget(PartToConformTo(*target, *part));
+        const actor* const last = part->conformingTarget;
+        actor* const next = PartToConformTo(*target, *part);
+        if (last && next && last->figure != target) TakeOff(*part);
+        part->SetConformTarget(next);
         PutOn(*part);
     }
 
