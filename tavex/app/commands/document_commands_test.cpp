@@ -298,6 +298,11 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
         Do(height);
         ExpectFits(shirt, wearer, std::to_string(height));
     }
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Standard Figure"});
+    figure& next = *document->currentFigure;
+    shirt.ConformTo(&next);
+    document->UpdateAndSolve();
+    ExpectFits(shirt, next, "given to somebody else");
 }
 
 // Whoever changes the keys: the shape of the shirt is that of the man, but as much wider as it has been made.
@@ -883,7 +888,12 @@ TEST_F(DocumentCommands, APropTakesThePlaceOfABodyPart) {
     ASSERT_TRUE(ball->IsKindOf(kAnyProp));
     ball->SetForGood(kTranslateXId, 0.3f);
     document->UpdateActor(ball);
-    const Vector3 place = MatrixTransformPoint(ball->geometry->verts[0], ball->displayMatrix);
+    GeomMesh* const wide = CopyGeomMesh(ball->geometry);
+    for (Vector3& vertex : wide->Vertices()) vertex = vertex * 2 + Vector3{0.1f, 0, 0};
+    const Vector3 place = MatrixTransformPoint(wide->verts[0], ball->displayMatrix);
+    ball->AddMorphTarget(wide, "wide");
+    DisposeGeomMesh(wide);
+    ball->SetForGood(kTargetGeomId, 1);
 
     actor* hand = Part("lHand");
     document->SelectActor(hand);

@@ -38,13 +38,14 @@ void TUIDoc::ReplacePart() {
 bool TUIDoc::ReplacePartWith(actor& prop) {
     actor* const part = gCurrentActor;
     if (!part || part == &prop || !prop.geometry) return false;
+    prop.BeginVertexEdit();
     GeomMesh* mesh = CopyGeomMesh(prop.geometry);
+    prop.EndVertexEdit();
     if (!mesh) return false;
 
     // The part looks as the prop does now, where the prop is now.
     part->UpdateInverseDisplayMatrix();
-    for (Vector3& vertex : mesh->Vertices())
-        vertex = MatrixTransformPoint(MatrixTransformPoint(vertex, prop.displayMatrix), part->inverseDisplayMatrix);
+    for (Vector3& vertex : mesh->Vertices()) vertex = MatrixTransformPoint(vertex, part->inverseDisplayMatrix);
     part->SetGeometrySource(kGeomCustom);
     part->SetFlag(kActorCustomMaterial, true);
     part->SetGeometry(mesh);

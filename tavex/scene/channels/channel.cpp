@@ -90,7 +90,8 @@ float CChannel::Clamped(float value) const {
 }
 
 void CChannel::SetValue(float value) {
-    if (!owner || owner->IsLocked() || std::isnan(value)) return;
+    if (!owner || std::isnan(value)) return;
+    if (owner->IsLocked() && owner->channels.Contains(this)) return;  // one that is being made gets its first value
     value = Bounded(value, kLargestValue);
     staticValue = LimitsApply() ? Clamped(value) : value;
     cacheFirstFrame = -1;

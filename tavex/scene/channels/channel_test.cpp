@@ -68,6 +68,7 @@ TEST_F(Channels, ValuesAreKeyedAndLimited) {
     hand->SetLocked(true);
     dial->SetValue(1);
     EXPECT_EQ(dial->GetValue(), -200000);
+    EXPECT_EQ(Add(hand, kValueParmChannel, kValueParmId, "new", 1)->GetValue(), 1) << "it had none yet";
 }
 
 TEST_F(Channels, LinksPassValuesOnAndEndWhereTheyBegan) {

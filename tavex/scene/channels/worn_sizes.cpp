@@ -237,6 +237,24 @@ void CFittedChannel::PutOn() {
     KeepInStep();
 }
 
+// What is as large as its wearer has that size from him: whoever comes next gives it another.
+void CFittedChannel::TakeOff() {
+    CChannel* const wearers = owner->conformingTarget->FindChannelById(channelId);
+    if (!wearers || owner->IsLocked()) return;
+    KeepInStep();
+    const DialState own(*this), his(*wearers);
+    const auto isHis = [&](const KeyRecord& key) {
+        return std::abs(own.ValueAt(key.frame) - his.ValueAt(key.frame)) < 1e-4f;
+    };
+    if (!std::ranges::all_of(track->Keys(), isHis)) return;
+    staticValue = initValue = IsTaper() ? 0 : 1;
+    track->SetKeys({{.value = staticValue}});
+}
+
+void TakeOff(actor& part) {
+    ForEachFittedDial(part, std::mem_fn(&CFittedChannel::TakeOff));
+}
+
 void PutOn(actor& part) {
     ForEachFittedDial(part, std::mem_fn(&CFittedChannel::PutOn));
 }

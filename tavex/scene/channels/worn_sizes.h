@@ -23,6 +23,7 @@ class CFittedChannel : public CChannel {
     void KeepInStep() override;
 
     bool IsTaper() const { return channelId >= kTaperXId && channelId <= kTaperZId; }
+    void TakeOff();
     void PutOn();
     void FitsNow();  // as it is, whatever has changed
 
@@ -35,6 +36,7 @@ class CFittedChannel : public CChannel {
     bool isStaying = false;
 };
 
+void TakeOff(actor& part);                // which goes on to somebody else
 void PutOn(actor& part);                  // which conforms to another from now on
 void KeepWornInStep(actor& wearer);       // before it goes
 void KeepAllInStep(CUniverse& scene);     // before its keys are kept

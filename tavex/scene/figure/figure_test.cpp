@@ -105,11 +105,15 @@ TEST_F(FigureTest, GuidesMeasureHeads) {
 
 TEST_F(FigureTest, StandsOnTheFloorHoweverItIsTurned) {
     person.Turn("BODY", 0, 90);
+    actor* const magnet = person.NewActor("magnet", person.Part("lFoot"), kMagnetPropType);
+    magnet->SetGeometry(NewTube({0, 2, 0}, {0, 0, 2}, 1));
+    body->AddActor(magnet);
+    person.scene.UpdateAll();
     body->DropToFloor(0.25f);
     person.scene.UpdateAll();
     float lowest = 1000;
     for (actor* part : body->actors) {
-        if (part->geometry) lowest = std::min(lowest, part->WorldBounds().minimum.y);
+        if (part->geometry && part != magnet) lowest = std::min(lowest, part->WorldBounds().minimum.y);
     }
     EXPECT_NEAR(lowest, 0.25f, 1e-4f);
 }

@@ -2,6 +2,7 @@
 
 #include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/internal_names.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/scene/actor/prop.h"
 #include "tavex/scene/channels/channel.h"
 #include "tavex/scene/channels/worn_sizes.h"
@@ -66,7 +67,10 @@ void figure::ConformTo(figure* target) {
         }
         const bool isFreeGoal = part->IsChainGoal() && part->parent != part->nonInkyParent;
         if (part == root || part->parent == root || isFreeGoal) ReturnToPlace(*part);
-        part->SetConformTarget(PartToConformTo(*target, *part));
+        const actor* const last = part->conformingTarget;
+        actor* const next = PartToConformTo(*target, *part);
+        if (last && next && last->figure != target) TakeOff(*part);
+        part->SetConformTarget(next);
         PutOn(*part);
     }
 
@@ -89,7 +93,8 @@ void figure::ZeroRotations(bool allKeys) {
 void figure::DropToFloor(float height) {
     SolveChains();
     float lowest = kNowhere;
-    for (actor* part : actors) lowest = std::min(lowest, part->WorldBounds().minimum.y);
+    for (actor* part : actors)
+        if (!IsDeformerPart(*part)) lowest = std::min(lowest, part->WorldBounds().minimum.y);
     actor* body = PartNamed("BODY");
     if (!body || lowest == kNowhere) return;
     for (actor* child : body->children) {

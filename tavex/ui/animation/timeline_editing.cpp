@@ -49,14 +49,16 @@ std::vector<CChannel*> ChannelsOf(const TUITimePane::ChosenKeys& keys) {
 }  // namespace
 
 // The palette says whether the current frame is keyed for the current element, which may lie in a closed figure, or for
-// its whole figure. Clothing takes its wearer along, unless it was chosen by its own row.
+// its whole figure. Clothing takes its wearer along, unless it was chosen by its own row. Only then does the row of a
+// closed garment stand for all of it.
 std::vector<CChannel*> TUITimePane::ChannelsToKey() {
     if (!Time()) return {};
     if (HasBlock()) return ChannelsOf(block);
     const int current = CurrentRow();
     const Row row = current >= 0 ? rows[current] : Row{};
     const bool isOwnRow = row.person && chosenHere == gCurrentActor && row.person == gCurrentActor->figure;
-    const bool wholeFigure = Time()->keysOfAllElements || (current >= 0 && row.IsFigure());
+    const bool isRowOfFigure = current >= 0 && row.IsFigure() && (isOwnRow || WearerOf(row.person) == row.person);
+    const bool wholeFigure = Time()->keysOfAllElements || isRowOfFigure;
     if (row.channel && !wholeFigure) return {row.channel, isOwnRow ? row.channel : ChannelToSet(row.channel)};
     std::vector<CChannel*> channels;
     for (const actor* object : ActorsToKey(*Document(), wholeFigure))

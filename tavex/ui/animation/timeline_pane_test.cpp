@@ -213,6 +213,13 @@ TEST_F(TimeLine, ButtonsReachTheArmInAChosenSleeve) {
         document->ReduceOrResampleKeys(scope, 2, 10 / scope, 0, 20);
         EXPECT_EQ(keys("lShldr").size(), 1 + size_t(2 * scope));
     }
+
+    time->keysOfAllElements = false;
+    document->SelectActor(Part("BODY"));
+    time->GoToFrame(20);
+    gAnimPalette->DoCommand(cmdDeleteKeys);
+    EXPECT_EQ(keys("BODY").back(), 15);
+    EXPECT_EQ(keys("lShldr").back(), 20) << "the body alone is chosen";
 }
 
 TEST_F(TimeLine, RowsOfClothesStandForTheirOwnKeys) {

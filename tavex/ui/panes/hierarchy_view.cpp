@@ -16,6 +16,7 @@
 #include "tavex/scene/universe/universe.h"
 #include "tavex/ui/panes/float_resize_box.h"
 #include "tavex/ui/panes/inplace_number_editors.h"
+#include "tavex/ui/support/centred_alerts.h"
 #include "tavex/ui/support/interface_font.h"
 #include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/support/port_colours.h"
@@ -510,6 +511,7 @@ void CHierarchyView::DeleteSelected() {
         if (!isOneOf(kTargetGeomChannel, kPointAtChannel, kValueParmChannel, kTaperXChannel, kTaperYChannel,
                      kTaperZChannel))
             return SysBeep(1);
+        if (!AskToDelete(channel->displayName, Deleted::Here)) return;
         channel->owner->ChannelRemoved(channel);
     } else if (node.Actor()) {
         MakeCurrent(*row);

@@ -178,6 +178,18 @@ TEST_F(Hierarchy, TheOrderOfRotationsIsThatOfTheirRows) {
     EXPECT_EQ(view->SelectedRow()->node->Channel(), turn);
 }
 
+TEST_F(Hierarchy, AsksBeforeItDeletesAMorph) {
+    constexpr int16_t kDelete = 127, kNo = 2, kYes = 1;
+    document->hierarchyWindow->DoCommand(4006);
+    const int before = Part("head")->channels.GetCount();
+    for (const int16_t reply : {kNo, kYes}) {
+        answer = reply;
+        document->hierarchyWindow->SelectObject(Part("head")->FindChannelByName("Smile"));
+        view->DoKeyDown(kDelete, 0, nullptr);
+        EXPECT_EQ(Part("head")->channels.GetCount(), reply == kNo ? before : before - 1);
+    }
+}
+
 // Loose objects that go by the names of body parts come to hang together like them.
 TEST_F(Hierarchy, SetsUpObjectsLikeAFigure) {
     std::vector<actor*> objects;
