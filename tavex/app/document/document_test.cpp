@@ -12,6 +12,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/panes/document_window.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 // A pose as old libraries keep it: its version, in the middle, tells how far its numbers go. Direction and order have
@@ -359,10 +360,16 @@ TEST_F(Document, UndoIsForWhatWasDoneLastOrForNothing) {
     gTavex->EventDone();
     EXPECT_TRUE(IsOffered(cmdUndo)) << "a pose that is kept";
 
+    document->SelectActor(document->posingCamera);
+    gTavex->EventDone();
+    EXPECT_TRUE(IsOffered(cmdUndo)) << "a camera that begins to follow somebody";
+
     Do(cmdUndo);
     EXPECT_TRUE(IsOffered(cmdUndo)) << "to make it again";
     Do(cmdSketchDesigner);
     EXPECT_FALSE(IsOffered(cmdUndo)) << "behind another window";
+    gGopher->DoCommand(cmdUVSpaceOn);  // a change there is not for Undo
+    gTavex->EventDone();
     gGopher->DoCommand(cmdClose);
     EXPECT_TRUE(IsOffered(cmdUndo));
 
