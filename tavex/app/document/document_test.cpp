@@ -271,11 +271,11 @@ TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     std::string text = folder.Read("scene.tv3");
     const std::string_view shipped = ":Runtime:textures:eye.png";
     for (size_t at; (at = text.find(shipped)) != text.npos;)
-        text.replace(at, shipped.size(), folder.Windows("moved.png"));
+        text.replace(at, shipped.size(), folder.Windows("eye.png"));
     folder.Write("scene.tv3", text);
-    std::filesystem::copy_file(host::HostPath(ProgramFilePath(shipped)), elsewhere.Host("moved.png"));
+    std::filesystem::copy_file(host::HostPath(ProgramFilePath(shipped)), elsewhere.Host("eye.png"));
 
-    host::HostScript("file \"" + elsewhere.Host("moved.png") + "\"\n");
+    host::HostScript("file \"" + elsewhere.Host("eye.png") + "\"\n");
     OpenScene(folder.Windows("scene.tv3"));
     EXPECT_TRUE(document->dirty);
     Do(cmdSave);
