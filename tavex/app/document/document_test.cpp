@@ -267,13 +267,15 @@ TEST_F(Document, AFinishedImageIsShownOnceAfterOpening) {
 
 TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     const host::TemporaryFolder folder, elsewhere;
+    document->backgroundFile = folder.Windows("behind.png");
     ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
     std::string text = folder.Read("scene.tv3");
     const std::string_view shipped = ":Runtime:textures:eye.png";
     for (size_t at; (at = text.find(shipped)) != text.npos;)
         text.replace(at, shipped.size(), folder.Windows("eye.png"));
     folder.Write("scene.tv3", text);
-    std::filesystem::copy_file(host::HostPath(ProgramFilePath(shipped)), elsewhere.Host("eye.png"));
+    for (const char* moved : {"eye.png", "behind.png"})
+        std::filesystem::copy_file(host::HostPath(ProgramFilePath(shipped)), elsewhere.Host(moved));
 
     host::HostScript("file \"" + elsewhere.Host("eye.png") + "\"\n");
     OpenScene(folder.Windows("scene.tv3"));
@@ -281,6 +283,7 @@ TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     Do(cmdSave);
     OpenScene(folder.Windows("scene.tv3"));
     EXPECT_EQ(questions, 0) << "it is found at once";
+    EXPECT_TRUE(document->backgroundBuffer);
     EXPECT_FALSE(document->dirty);
 }
 
