@@ -285,6 +285,12 @@ TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     EXPECT_EQ(questions, 0) << "it is found at once";
     EXPECT_TRUE(document->backgroundBuffer);
     EXPECT_FALSE(document->dirty);
+
+    std::filesystem::remove(elsewhere.Host("behind.png"));
+    host::HostScript("key escape\n");
+    OpenScene(folder.Windows("scene.tv3"));
+    Do(cmdClearBackground);
+    EXPECT_EQ(document->backgroundFile, "") << "nobody asks for it again";
 }
 
 // Another copy of the program has saved in the same file.
