@@ -13,6 +13,7 @@ namespace {
 constexpr int16_t kFavoriteItems[] = {68, 13};  // geometries, textures: colon paths in the program's folder
 
 std::vector<std::string> favoriteFolders;  // the last one used first
+std::vector<std::string> programFolders;   // those of them that a scene begins with
 
 std::string WithBackslash(std::string_view folder) {
     std::string result(folder);
@@ -47,6 +48,7 @@ void ResetFavoriteFolders() {
         std::string folder = MacPathToWindows(GetIndexedString(kScenePathTexts, item));
         if (!folder.empty() && ResolveProgramPath(folder)) AddFavoriteFolder(folder);
     }
+    programFolders = favoriteFolders;
 }
 
 void AddFavoriteFolder(std::string_view folder) {
@@ -56,8 +58,13 @@ void AddFavoriteFolder(std::string_view folder) {
     favoriteFolders.insert(favoriteFolders.begin(), added);
 }
 
+// The program's own hold what is named there, or without a folder: somebody else's wood.png is another one.
 std::string FindInFavoriteFolders(std::string_view path) {
-    return host::FindMovedFile(path, favoriteFolders);
+    const std::string program = ProgramFolderPath();
+    std::vector<std::string> folders = favoriteFolders;
+    if (!StartsWithNoCase(path, program))
+        for (const std::string& own : programFolders) std::ranges::replace(folders, own, program);
+    return host::FindMovedFile(path, folders);
 }
 
 std::string ProgramFolderPath() {

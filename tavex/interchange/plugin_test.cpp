@@ -8,6 +8,7 @@
 #include "platform/modules.h"
 #include "platform/testing/temporary_folder.h"
 #include "tavex/interchange/host_suites.h"
+#include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/plugin_host.h"
 #include "tavex/interchange/suite3d_export.h"
 #include "tavex/interchange/suite3d_import.h"
@@ -500,6 +501,11 @@ TEST_F(Import, AMissingTextureTakesNoOtherModelsImage) {
     EXPECT_EQ(gImageMaps.TextureMapAt(textureOf("C:\\b\\hide.png"))->path, "C:\\b\\hide.png");
     show("C:\\c\\hide.png");
     EXPECT_EQ(gImageMaps.TextureMapAt(textureOf("hide.png"))->path, "C:\\models\\hide.png");
+
+    const host::TemporaryFolder shipped;
+    shipped.Write("own.png");
+    AddFavoriteFolder(shipped.Windows(""));
+    EXPECT_EQ(gImageMaps.TextureMapAt(textureOf("own.png"))->path, shipped.Windows("own.png"));
     gImageMaps.ReleaseImages();
 }
 

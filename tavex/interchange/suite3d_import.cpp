@@ -5,12 +5,14 @@
 #include <memory>
 
 #include "macshim/files/paths_and_volumes.h"
+#include "platform/files.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/safe_numbers.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/interchange/host_suites.h"
+#include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/plugin_host.h"
 #include "tavex/interchange/suite3d_table.h"
 #include "tavex/scene/actor/actor.h"
@@ -120,6 +122,9 @@ int TextureOf(const char* file, bool isBump) {
     if (path == name) {
         if (const int shown = ShownImage(name, isBump)) return shown;
         path.insert(0, DirectoryIn(importedPath));
+        std::string own;  // of the program, perhaps
+        if (!host::FileExists(path.c_str())) own = FindInFavoriteFolders(ProgramFolderPath() + file);
+        if (!own.empty()) path = own;
     }
     return isBump ? gImageMaps.AddBumpMap(name, path) : gImageMaps.AddTextureMap(name, path);
 }

@@ -300,6 +300,10 @@ bool HasBackground(const TUIDoc& document, const DocumentCommand&) {
     return document.backgroundBuffer != nullptr;
 }
 
+bool NamesBackground(const TUIDoc& document, const DocumentCommand& command) {
+    return HasBackground(document, command) || !document.backgroundFile.empty();  // one that is missing, too
+}
+
 void ToggleFootage(TUIDoc& document, const DocumentCommand&) {
     BackgroundMovie& footage = document.animController->backgroundMovie;
     footage.shown = !footage.shown;
@@ -484,7 +488,7 @@ constexpr CommandRow kCommands[] = {
     {cmdShowBackground, OnlyShows, [](TUIDoc& document, auto&) { ShowBackground(document, !document.display.bgPicOn); },
      0, Shows<&SceneDisplaySettings::bgPicOn>, HasBackground},
     {cmdBackgroundFromView, Still | OnlyShows, TakeBackgroundFromView},
-    {cmdClearBackground, OnlyShows, ClearBackground, 0, nullptr, HasBackground},
+    {cmdClearBackground, OnlyShows, ClearBackground, 0, nullptr, NamesBackground},
     {cmdBackgroundPicture, Still | OnlyShows, ChooseBackground},
     {cmdShowFootage, OnlyShows, ToggleFootage, 0, ShowsFootage, HasFootage},
     {cmdClearFootage, OnlyShows, ClearFootage, 0, nullptr, HasFootage},

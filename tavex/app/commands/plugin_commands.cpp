@@ -119,7 +119,7 @@ void Export(TUIDoc& document, PlugInRecord& format) {
             document.UpdateAndSolve();
             SetExportFirstFrame(frame == frames.first);
             if (RunExportPlugIn(format, frame, frames.first, frames.last)) break;
-            last = float(frame);
+            last = time.CurrentFrame();  // some write all frames at once
         }
         time.SetCurrentFrame(last, false, false);
         document.DoCommand(cmdEvaluateRedraw);

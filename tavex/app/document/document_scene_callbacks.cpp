@@ -1,4 +1,5 @@
 #include "tavex/app/document/tui_doc.h"
+#include "tavex/app/document/unknown_change.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/vectors_and_matrices.h"
@@ -95,8 +96,10 @@ void TUIDoc::ShowSelection(const SelectionChange& change) {
         ShowLamps(*this, change.before);
         if (object) object->CurrentChannel();
         // A selected camera is the one that the view looks through, and all but one are off.
-        auto* const view = dynamic_cast<camera*>(object);
-        if (view && view->HasFlag(kActorOff)) ShowCamera(view);
+        if (auto* const view = dynamic_cast<camera*>(object); view && view->HasFlag(kActorOff)) {
+            const Restoring unchanged(gHasUnknownChange, gHasUnknownChange);  // it may begin to follow somebody
+            ShowCamera(view);
+        }
     }
     if (change.isOtherFigure && !gBatchUpdate) {
         RebuildFigurePopup();

@@ -12,6 +12,7 @@
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
 #include "tavex/ui/panes/document_window.h"
+#include "tavex/ui/support/dialog_commands.h"
 #include "tavex/ui/support/pascal_strings.h"
 
 // A pose as old libraries keep it: its version, in the middle, tells how far its numbers go. Direction and order have
@@ -266,21 +267,30 @@ TEST_F(Document, AFinishedImageIsShownOnceAfterOpening) {
 
 TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     const host::TemporaryFolder folder, elsewhere;
+    document->backgroundFile = folder.Windows("behind.png");
     ASSERT_TRUE(document->WriteFile(folder.Windows("scene.tv3").c_str()));
     std::string text = folder.Read("scene.tv3");
     const std::string_view shipped = ":Runtime:textures:eye.png";
     for (size_t at; (at = text.find(shipped)) != text.npos;)
-        text.replace(at, shipped.size(), folder.Windows("moved.png"));
+        text.replace(at, shipped.size(), folder.Windows("eye.png"));
     folder.Write("scene.tv3", text);
-    std::filesystem::copy_file(host::HostPath(ProgramFilePath(shipped)), elsewhere.Host("moved.png"));
+    for (const char* moved : {"eye.png", "behind.png"})
+        std::filesystem::copy_file(host::HostPath(ProgramFilePath(shipped)), elsewhere.Host(moved));
 
-    host::HostScript("file \"" + elsewhere.Host("moved.png") + "\"\n");
+    host::HostScript("file \"" + elsewhere.Host("eye.png") + "\"\n");
     OpenScene(folder.Windows("scene.tv3"));
     EXPECT_TRUE(document->dirty);
     Do(cmdSave);
     OpenScene(folder.Windows("scene.tv3"));
     EXPECT_EQ(questions, 0) << "it is found at once";
+    EXPECT_TRUE(document->backgroundBuffer);
     EXPECT_FALSE(document->dirty);
+
+    std::filesystem::remove(elsewhere.Host("behind.png"));
+    host::HostScript("key escape\n");
+    OpenScene(folder.Windows("scene.tv3"));
+    Do(cmdClearBackground);
+    EXPECT_EQ(document->backgroundFile, "") << "nobody asks for it again";
 }
 
 // Another copy of the program has saved in the same file.
@@ -359,10 +369,16 @@ TEST_F(Document, UndoIsForWhatWasDoneLastOrForNothing) {
     gTavex->EventDone();
     EXPECT_TRUE(IsOffered(cmdUndo)) << "a pose that is kept";
 
+    document->SelectActor(document->posingCamera);
+    gTavex->EventDone();
+    EXPECT_TRUE(IsOffered(cmdUndo)) << "a camera that begins to follow somebody";
+
     Do(cmdUndo);
     EXPECT_TRUE(IsOffered(cmdUndo)) << "to make it again";
     Do(cmdSketchDesigner);
     EXPECT_FALSE(IsOffered(cmdUndo)) << "behind another window";
+    gGopher->DoCommand(cmdUVSpaceOn);  // a change there is not for Undo
+    gTavex->EventDone();
     gGopher->DoCommand(cmdClose);
     EXPECT_TRUE(IsOffered(cmdUndo));
 

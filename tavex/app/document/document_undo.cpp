@@ -12,14 +12,15 @@ namespace {
 
 class ChangeTask : public CTask {
   public:
-    ChangeTask(TUIDoc* document, std::unique_ptr<SceneChange> change)
-        : CTask(kChangeName), document(document), change(std::move(change)) {}
-    void Undo() override { document->Exchange(*change); }
+    ChangeTask(TUIDoc* document, std::unique_ptr<SceneChange> change, actor* chosenBefore)
+        : CTask(kChangeName), document(document), change(std::move(change)), chosenBefore(chosenBefore) {}
+    void Undo() override { document->Exchange(*change, chosenBefore); }
 
   private:
     static constexpr int16_t kChangeName = 7;  // in the list of undo names
     TUIDoc* document;
     std::unique_ptr<SceneChange> change;
+    ObjectRef<actor> chosenBefore;
 };
 
 }  // namespace
@@ -27,6 +28,7 @@ class ChangeTask : public CTask {
 void TUIDoc::BeginUndoStep() {
     EndUndoStep();
     beforeStep = std::make_unique<SceneState>(*this);
+    chosenBefore = gCurrentActor;
     wasDirtyBefore = dirty;
 }
 
@@ -35,7 +37,7 @@ void TUIDoc::EndUndoStep() {
     const bool hasUnknownChange = std::exchange(gHasUnknownChange, false);
     if (!before) return hasUnknownChange ? ForgetUndo() : void();
     if (auto change = before->WhatHasChanged())
-        NotifyTask(new ChangeTask(this, std::move(change)));
+        NotifyTask(new ChangeTask(this, std::move(change), chosenBefore));
     else
         dirty = dirty && wasDirtyBefore;
 }
@@ -43,7 +45,7 @@ void TUIDoc::EndUndoStep() {
 void TUIDoc::TakeBackUndoStep() {
     const std::unique_ptr<SceneState> before = std::move(beforeStep);
     if (!before) return;
-    if (const auto change = before->WhatHasChanged()) Exchange(*change);
+    if (const auto change = before->WhatHasChanged()) Exchange(*change, chosenBefore);
     dirty = wasDirtyBefore;
     gHasUnknownChange = false;
 }
@@ -53,12 +55,16 @@ void TUIDoc::ForgetUndo() {
     NotifyTask(nullptr);
 }
 
-void TUIDoc::Exchange(SceneChange& change) {
+// What was chosen before is chosen again where the present choice goes.
+void TUIDoc::Exchange(SceneChange& change, actor* before) {
     const camera* const eye = currentCamera;
     change.Exchange();
     RebuildActorMenu();
     const auto isGone = [&](actor* object) { return object && !object->figure && !actors.Contains(object); };
-    if (isGone(gCurrentActor) || (eye != currentCamera && gCurrentMode == kCameraMode)) SelectActor(currentCamera);
+    if (eye != currentCamera && gCurrentMode == kCameraMode)
+        SelectActor(currentCamera);
+    else if (isGone(gCurrentActor))
+        SelectActor(before && !isGone(before) ? before : currentCamera);
     if (isGone(gLastBodyPart)) ForgetLastBodyPart();  // the group editor would go on with it
     SelectActor(currentActor, Tools::Stay);           // it may be another figure's again
     if (eye != currentCamera) UpdateWindowTitle();

@@ -121,7 +121,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
     void EndUndoStep();
     void TakeBackUndoStep();  // in place of its end: the scene is as before
     void ForgetUndo();        // after what can't be taken back
-    void Exchange(SceneChange& change);
+    void Exchange(SceneChange& change, actor* chosenBefore);
 
     // ---- Window and redraw: document_redraw
 
@@ -237,6 +237,7 @@ class TUIDoc : public CDocument, public TUIDocListener, public CUniverse {
   private:
     uint64_t fileVersion = 0;                // when the file was read or written last
     std::unique_ptr<SceneState> beforeStep;  // while one is open
+    ObjectRef<actor> chosenBefore;
     bool wasDirtyBefore = false;
 };
 

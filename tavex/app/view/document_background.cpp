@@ -6,6 +6,7 @@
 #include "tavex/base/offscreen_image.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/base/vlcore/PublicAPI/blitter.h"
+#include "tavex/fileformat/scene_io.h"
 #include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/interchange/pict_format.h"
@@ -122,6 +123,8 @@ int TUIDoc::LoadBackgroundImage(const std::string& wanted) {
         if (result == kImageUnreadable) TellUnreadableImage(path);
         return -1;
     }
+    const bool hasMoved = !host::FileExists(ProgramFilePath(wanted).c_str());
+    if (hasMoved) backgroundFile = MakeRelativeToProgramFolder(path);
     TakeBackground(*this, std::move(picture));
     CConstrainedWindow* window = DocumentWindow();
     if (window && HasShapeOfView(width, height)) {

@@ -54,7 +54,11 @@ void CAnimSetup::StoreValues(const Values& values) {
     time.movie.outputWidth = values.width;
     time.movie.outputHeight = values.height;
     if (values.rate != time.framesPerSecond) time.SetFramesPerSecond(values.rate);
-    time.SetFrameCount(std::max(values.frames, 1), true, true);
+    // Undo brings back the keys behind the end; all else here is not for it.
+    if (const int frames = std::max(values.frames, 1); frames != time.FrameCount()) {
+        document->BeginUndoStep();
+        if (time.SetFrameCount(frames, true, true) != 0) document->TakeBackUndoStep();
+    }
 
     // The view keeps its width and takes the proportions of the movie. To the nearest pixel: cut off, it would shrink
     // with every visit.

@@ -36,6 +36,21 @@ TEST_F(AnimationDialogs, LengthIsAskedInFramesOrAsATime) {
     EXPECT_EQ(time.FrameCount(), 120) << "all of the text was chosen";
 }
 
+TEST_F(AnimationDialogs, UndoBringsBackTheKeysThatAShorterLengthTakes) {
+    document->animController->SetFrameCount(30, false, false);
+    KeyHead(20, 40);
+    Answer(cmdAnimationSetup, "key tab\nkey tab\nkey tab\nkey tab\ntext \"10\"\nkey return\n");
+    EXPECT_EQ(document->animController->FrameCount(), 10);
+    Do(cmdUndo);
+    EXPECT_EQ(HeadAt(20), 40);
+
+    document->dirty = false;
+    answer = 2;  // the keys stay, and the new width is worth saving
+    Answer(cmdAnimationSetup, "key tab\ntext \"800\"\nkey tab\nkey tab\nkey tab\ntext \"10\"\nkey return\n");
+    EXPECT_EQ(HeadAt(20), 40);
+    EXPECT_TRUE(document->dirty);
+}
+
 TEST_F(AnimationDialogs, AShorterAnimationStandsAtItsEnd) {
     CAnimController& time = *document->animController;
     time.SetFrameCount(30, false, false);

@@ -365,7 +365,7 @@ void CIllustrationWindow::ApplyStyle() {
 }
 
 void CIllustrationWindow::StyleChanged() {
-    document->DoCommand(cmdSceneChanged);
+    document->dirty = true;  // how the scene is drawn is not for Undo
     Render();
 }
 

@@ -87,6 +87,7 @@ TEST_F(Entries, APropComesWithItsOwnLight) {
     for (const auto& [what, prepare] : kScenes) {
         prepare();
         const std::string before = Objects();
+        const actor* const chosen = gCurrentActor;
         Apply(entry);
         const actor* const added = gCurrentActor;
         const actor* const own = added->children.Find([](const actor* on) { return on->IsKindOf(kLightType); });
@@ -95,6 +96,7 @@ TEST_F(Entries, APropComesWithItsOwnLight) {
         EXPECT_TRUE(static_cast<const light*>(own)->depthCamera) << what;
         Do(cmdUndo);
         EXPECT_EQ(FirstDifference(before, Objects()), "") << what;
+        EXPECT_EQ(gCurrentActor, chosen) << what;
         EXPECT_NE(gLastBodyPart, added) << what << ": the group editor would go on with it";
     }
 }

@@ -68,7 +68,9 @@ constexpr ViewColour kViewColours[] = {
 
 void ChooseViewColour(const ViewColour& which, Point beside) {
     TUIDoc& document = *ShownDocument();
+    bool isChosen = false;
     const auto show = [&](const RGBColor& colour) {
+        isChosen = true;
         (gTavex->*which.set)(colour);
         document.InvalidateAllForDisplay();
         document.DoCommand(which.number == kGroundSwatch ? cmdEvaluateRedraw : cmdRedraw);
@@ -76,9 +78,9 @@ void ChooseViewColour(const ViewColour& which, Point beside) {
     RGBColor colour;
     (gTavex->*which.get)(&colour);
     if (which.number == kGroundSwatch) document.BeginUndoStep();  // a material, finer than what the dialog gives back
-    if (!PickColor(ElementCaption(which.number), colour, beside, show)) return document.TakeBackUndoStep();
+    if (!PickColor(ElementCaption(which.number), colour, beside, show) || !isChosen) return document.TakeBackUndoStep();
     show(colour);
-    document.DoCommand(cmdSceneChanged);
+    document.dirty = true;  // only the ground's colour is for Undo
 }
 
 // The document's own pop-ups are not seen, but it is their menus that open.
