@@ -682,6 +682,17 @@ TEST_F(Carriers, AHandOnAHeldLegStaysWhenItsArmIsSwitched) {
     }
 }
 
+TEST_F(Carriers, WhatHoldsAForearmStaysWhenTheArmIsSwitched) {
+    for (const Carrier& carrier : {kCarriers[0], kCarriers[4]}) {
+        actor* const holder = Make(carrier);
+        const Matrix4 before = holder->displayMatrix;
+        document->ChangeParent(*person->PartNamed("lForeArm"), holder, false);
+        Switch(person->PartNamed("lHand")->goalOfChain);
+        document->UpdateAndSolve();
+        EXPECT_EQ(holder->displayMatrix, before) << carrier.name;
+    }
+}
+
 // Whether they are dressed before or after.
 TEST_F(Carriers, ClothesFitWhoHangsThere) {
     for (const Carrier& carrier : kCarriers) {

@@ -70,7 +70,9 @@ static EndAtRest EndOfLimbAtRest(actor& goal) {
     {
         const KeptKeys keys(*goal.figure);
         putToRest(goal);
-        for (actor* part = goal.nonInkyParent; part && part != &body; part = part->parent) putToRest(*part);
+        for (actor* part = goal.nonInkyParent; part && part != &body && part->figure == goal.figure;
+             part = part->parent)
+            putToRest(*part);
         body.UpdateTransforms();
         goal.UpdateTransforms();
         const actor& limb = *goal.nonInkyParent;
