@@ -682,6 +682,17 @@ TEST_F(Carriers, AHandOnAHeldLegStaysWhenItsArmIsSwitched) {
     }
 }
 
+TEST_F(Carriers, AHandThatItsArmDoesNotReachStaysAsItIs) {
+    actor& hand = *person->PartNamed("lHand");
+    if (!hand.goalOfChain->IsOn()) Switch(hand.goalOfChain);
+    hand.MoveInWorld({0.3f, -0.3f, 0.2f});
+    const std::vector<Vector3> before = Skin();
+    for (actor* parent : {Make(kCarriers[3]), person->root.Get(), person->PartNamed("head")}) {
+        document->ChangeParent(hand, parent, false);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << parent->displayName;
+    }
+}
+
 TEST_F(Carriers, WhatHoldsAForearmStaysWhenTheArmIsSwitched) {
     for (const Carrier& carrier : {kCarriers[0], kCarriers[4]}) {
         actor* const holder = Make(carrier);

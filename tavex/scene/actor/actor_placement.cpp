@@ -141,6 +141,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
         const Restoring limits(gUseLimits, gUseLimits && !IsChainGoal());  // they don't count from the new parent
         const Matrix4 identity;
         if (!view) {
+            if (IsChainGoal() && newParent != nonInkyParent) UpdatePose();  // where its limb may not reach
             CarrierPlace there;
             if (newParent) there = {newParent->worldMatrix, newParent->scaleMatrix};
             if (isRigidThere) there = PlaceForRiders(*newParent);
