@@ -915,13 +915,15 @@ TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKept) {
 
 // His place counts from the centre about which he was turned.
 TEST_F(Carriers, WhoWasKeptTurnedIsRestoredOnHisFeetAlsoOnASmallProp) {
-    const std::vector<Vector3> skin = Skin();
-    actor* const prop = document->AddBuiltinProp(cmdCreateBox);
-    prop->SetForGood(kScaleId, 0.5f);
-    document->ChangeParent(*person->root, prop, false);
-    document->SelectActor(person->root);
-    Do(cmdRestoreFigure);
-    EXPECT_LT(Farthest(Skin(), skin), kMillimetre);
+    for (const bool isKept : {true, false}) {
+        const std::vector<Vector3> skin = Skin();
+        actor* const prop = document->AddBuiltinProp(cmdCreateBox);
+        isKept ? prop->SetForGood(kScaleId, 0.5f) : prop->FindChannelById(kScaleId)->SetValue(0.5f);
+        document->ChangeParent(*person->root, prop, false);
+        document->SelectActor(person->root);
+        Do(cmdRestoreFigure);
+        EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << isKept;
+    }
 }
 
 TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
@@ -1033,6 +1035,93 @@ TEST_F(Carriers, WhatIsRestoredStandsAsItWasKeptWhateverCarriesItByNow) {
                 Do(cmdRestoreActor);
                 EXPECT_LT(Farthest(place(), kept), kMillimetre) << name << " on a " << carrier.name << ", restored";
             }
+        }
+    }
+}
+
+// What is stored is one pose of the whole scene, whatever has hung on what since then.
+TEST_F(Carriers, WhatWasCarriedIsRestoredTogetherWithItsCarriers) {
+    actor *cup = nullptr, *tray = nullptr;
+    const auto move = [&](actor* object, const Vector3& place) {
+        for (int axis = 0; axis < 3; ++axis) object->FindChannelById(kTranslateXId + axis)->SetValue(place[axis]);
+        document->UpdateAndSolve();
+    };
+    const auto hang = [&](actor* object, actor* parent) { document->ChangeParent(*object, parent, false); };
+    const auto take = [&](actor* object) {
+        SetValue("lForeArm", kRotateYId, -50);
+        move(object, {0.2f, 0.65f, 0.1f});
+        hang(object, person->PartNamed("lHand"));
+        SetValue("lShldr", kRotateZId, -30);
+    };
+    const auto serve = [&] {
+        tray->FindChannelById(kScaleYId)->SetValue(0.05f);
+        move(tray, {0.2f, 0.65f, 0.1f});
+        move(cup, {0.2f, 0.66f, 0.1f});
+        hang(cup, tray);
+    };
+    const struct {
+        const char* name;
+        std::vector<int32_t> commands;
+        std::function<void()> change;
+    } kCases[] = {
+        {"in a hand", {cmdRestoreFigure, cmdRestoreAll}, [&] { take(cup); }},
+        {"put down again",
+         {cmdRestoreActor, cmdRestoreAll},
+         [&] {
+             take(cup);
+             hang(cup, nullptr);
+         }},
+        {"on a tray in a hand",
+         {cmdRestoreFigure, cmdRestoreAll},
+         [&] {
+             serve();
+             take(tray);
+         }},
+        {"taken off a tray",
+         {cmdRestoreActor, cmdRestoreAll},
+         [&] {
+             serve();
+             move(tray, {0.4f, 0.2f, 0});
+             hang(cup, nullptr);
+         }},
+        {"who was on a chair",
+         {cmdRestoreFigure, cmdRestoreAll},
+         [&] {
+             hang(person->root, tray);
+             move(tray, {0.4f, 0, 0.2f});
+             hang(person->root, nullptr);
+         }},
+        {"with a hand on a table",
+         {cmdRestoreAll},
+         [&] {
+             move(tray, {0.3f, 0.4f, 0.1f});
+             Switch(person->PartNamed("lHand")->goalOfChain);
+             hang(person->PartNamed("lHand"), tray);
+         }},
+    };
+    for (const auto& [name, commands, change] : kCases) {
+        TearDown();
+        SetUp();
+        tray = document->AddBuiltinProp(cmdCreateBox);
+        cup = document->AddBuiltinProp(cmdCreateBox);
+        cup->SetForGood(kScaleId, 0.2f);
+        cup->SetForGood(kRotateYId, 30);
+        cup->SetForGood(kTranslateXId, 0.3f);
+        const auto places = [&](int32_t command) {
+            std::vector<Vector3> all = Skin();
+            if (command == cmdRestoreActor) all.clear();
+            for (const Vector3& corner : cup->geometry->Vertices())
+                all.push_back(MatrixTransformPoint(corner, cup->displayMatrix));
+            return all;
+        };
+        std::vector<std::vector<Vector3>> before;
+        for (const int32_t command : commands) before.push_back(places(command));
+        change();
+        document->SelectActor(cup);
+        for (size_t i = 0; i < commands.size(); ++i) {
+            Do(commands[i]);
+            EXPECT_LT(Farthest(places(commands[i]), before[i]), kMillimetre) << name << ", " << commands[i];
+            Do(cmdUndo);
         }
     }
 }
