@@ -1160,6 +1160,33 @@ TEST_F(Carriers, APropThatTurnsAcrossAFlatOneKeepsItsShape) {
     EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken back";
 }
 
+// Its dials would hold the shape in one of the two poses only.
+TEST_F(Carriers, APropThatIsStoredTurnedAcrossAFlatOneKeepsItsShape) {
+    actor *const tray = Make(kCarriers[1]), *const ball = Make(kCarriers[0]);
+    actor* const cup = document->AddBuiltinProp(cmdCreateBox);
+    cup->SetForGood(kScaleId, 0.2f);
+    const auto place = [&] {
+        document->UpdateAndSolve();
+        std::vector<Vector3> corners;
+        for (const Vector3& corner : cup->geometry->Vertices())
+            corners.push_back(MatrixTransformPoint(corner, cup->displayMatrix));
+        return corners;
+    };
+    const std::vector<Vector3> stored = place();
+    cup->FindChannelById(kRotateYId)->SetValue(40);
+    const std::vector<Vector3> turned = place();
+    const std::tuple<const char*, actor*, actor*> kChanges[] = {
+        {"on a tray", cup, tray}, {"which stands on something small", tray, ball}, {"taken off", cup, nullptr}};
+    for (const auto& [step, object, parent] : kChanges) {
+        document->ChangeParent(*object, parent, false);
+        EXPECT_LT(Farthest(place(), turned), kMillimetre) << step;
+        document->SelectActor(cup);
+        Do(cmdRestoreActor);
+        EXPECT_LT(Farthest(place(), stored), kMillimetre) << step << ", restored";
+        Do(cmdUndo);
+    }
+}
+
 // Between its keys, too: there the same angles lead another way.
 TEST_F(Carriers, WhatTurnsStaysAsItIsSeenWhenItIsHungOnWhatLeans) {
     document->animController->SetFrameCount(21, false, false);
