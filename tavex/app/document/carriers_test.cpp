@@ -926,6 +926,16 @@ TEST_F(Carriers, WhoWasKeptTurnedIsRestoredOnHisFeetAlsoOnASmallProp) {
     }
 }
 
+TEST_F(Carriers, WhoWasKeptKneelingIsRestoredSoInAnotherHeight) {
+    constexpr float kByInverseKinematics = 10 * kMillimetre;
+    ApplyLibraryEntry(*document, {LibraryKind::Pose, "Seated and Kneeling", "Kneeling"});
+    Do(cmdFigureFromKeys);
+    for (const int32_t height : {cmdHeight5, cmdHeight7}) {
+        Do(height);
+        EXPECT_LT(Farthest(Restored(), Skin()), kByInverseKinematics) << height;
+    }
+}
+
 TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
     constexpr float kByInverseKinematics = 10 * kMillimetre;
     const std::pair<const char*, std::function<void()>> kPoses[] = {

@@ -56,12 +56,14 @@ struct EndAtRest {
     Vector3 asMade;  // where the joint is on nothing but the body
     JointPoints ofLimb;
 };
-static EndAtRest EndOfLimbAtRest(actor& goal) {
+enum class Limb { Straight, AsStored };
+static EndAtRest EndOfLimbAtRest(actor& goal, Limb limbPose = Limb::Straight) {
     actor& body = *goal.figure->root;
-    const auto putToRest = [](actor& part) {
+    const auto putToRest = [&](actor& part) {
+        const int firstStored = limbPose == Limb::AsStored && &part != &goal ? kRotateXId : kScaleXId;
         for (int id = kRotateXId; id <= kScaleId; ++id)
             if (CChannel* channel = part.FindChannelById(id))
-                id < kScaleXId ? channel->SetValue(0) : channel->Reapply();
+                id < firstStored ? channel->SetValue(0) : channel->Reapply();
     };
     const auto place = [&](const Vector3& point, const actor& carrier) {
         return MatrixTransformPoint(point, carrier.displayMatrix);
@@ -95,7 +97,7 @@ static Vector3 StoredPlace(actor& object) {
 }
 
 static Vector3 DialsAtEndOfLimb(actor& goal) {
-    const EndAtRest end = EndOfLimbAtRest(goal);
+    const EndAtRest end = EndOfLimbAtRest(goal, Limb::AsStored);
     return goal.DialsForWay(end.ofLimb.origin - end.joint);
 }
 
