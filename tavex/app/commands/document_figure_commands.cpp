@@ -64,8 +64,9 @@ void RestoreFigures(TUIDoc& document, const DocumentCommand&) {
 
 void RestoreEverything(TUIDoc& document, const DocumentCommand&) {
     ChangePose(document, [&] {
-        document.figures.ForEach(RestoreFigure);
-        document.actors.ForEach(RestoreActor);
+        document.ForEachActor(ActorHangWithoutStretch);
+        SceneResetOrigin(&document);
+        document.ForEachActor([](actor* object) { object->RotationTrack(); });
     });
 }
 

@@ -682,6 +682,28 @@ TEST_F(Carriers, AHandOnAHeldLegStaysWhenItsArmIsSwitched) {
     }
 }
 
+TEST_F(Carriers, AHandThatItsArmDoesNotReachStaysAsItIs) {
+    actor& hand = *person->PartNamed("lHand");
+    if (!hand.goalOfChain->IsOn()) Switch(hand.goalOfChain);
+    hand.MoveInWorld({0.3f, -0.3f, 0.2f});
+    const std::vector<Vector3> before = Skin();
+    for (actor* parent : {Make(kCarriers[3]), person->root.Get(), person->PartNamed("head")}) {
+        document->ChangeParent(hand, parent, false);
+        EXPECT_LT(Farthest(Skin(), before), kMillimetre) << parent->displayName;
+    }
+}
+
+TEST_F(Carriers, WhatHoldsAForearmStaysWhenTheArmIsSwitched) {
+    for (const Carrier& carrier : {kCarriers[0], kCarriers[4]}) {
+        actor* const holder = Make(carrier);
+        const Matrix4 before = holder->displayMatrix;
+        document->ChangeParent(*person->PartNamed("lForeArm"), holder, false);
+        Switch(person->PartNamed("lHand")->goalOfChain);
+        document->UpdateAndSolve();
+        EXPECT_EQ(holder->displayMatrix, before) << carrier.name;
+    }
+}
+
 // Whether they are dressed before or after.
 TEST_F(Carriers, ClothesFitWhoHangsThere) {
     for (const Carrier& carrier : kCarriers) {
@@ -893,13 +915,25 @@ TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKept) {
 
 // His place counts from the centre about which he was turned.
 TEST_F(Carriers, WhoWasKeptTurnedIsRestoredOnHisFeetAlsoOnASmallProp) {
-    const std::vector<Vector3> skin = Skin();
-    actor* const prop = document->AddBuiltinProp(cmdCreateBox);
-    prop->SetForGood(kScaleId, 0.5f);
-    document->ChangeParent(*person->root, prop, false);
-    document->SelectActor(person->root);
-    Do(cmdRestoreFigure);
-    EXPECT_LT(Farthest(Skin(), skin), kMillimetre);
+    for (const bool isKept : {true, false}) {
+        const std::vector<Vector3> skin = Skin();
+        actor* const prop = document->AddBuiltinProp(cmdCreateBox);
+        isKept ? prop->SetForGood(kScaleId, 0.5f) : prop->FindChannelById(kScaleId)->SetValue(0.5f);
+        document->ChangeParent(*person->root, prop, false);
+        document->SelectActor(person->root);
+        Do(cmdRestoreFigure);
+        EXPECT_LT(Farthest(Skin(), skin), kMillimetre) << isKept;
+    }
+}
+
+TEST_F(Carriers, WhoWasKeptKneelingIsRestoredSoInAnotherHeight) {
+    constexpr float kByInverseKinematics = 10 * kMillimetre;
+    ApplyLibraryEntry(*document, {LibraryKind::Pose, "Seated and Kneeling", "Kneeling"});
+    Do(cmdFigureFromKeys);
+    for (const int32_t height : {cmdHeight5, cmdHeight7}) {
+        Do(height);
+        EXPECT_LT(Farthest(Restored(), Skin()), kByInverseKinematics) << height;
+    }
 }
 
 TEST_F(Carriers, WhoIsRestoredStandsAsHeWasKeptWhateverHoldsHisLimbsByNow) {
@@ -1015,6 +1049,93 @@ TEST_F(Carriers, WhatIsRestoredStandsAsItWasKeptWhateverCarriesItByNow) {
     }
 }
 
+// What is stored is one pose of the whole scene, whatever has hung on what since then.
+TEST_F(Carriers, WhatWasCarriedIsRestoredTogetherWithItsCarriers) {
+    actor *cup = nullptr, *tray = nullptr;
+    const auto move = [&](actor* object, const Vector3& place) {
+        for (int axis = 0; axis < 3; ++axis) object->FindChannelById(kTranslateXId + axis)->SetValue(place[axis]);
+        document->UpdateAndSolve();
+    };
+    const auto hang = [&](actor* object, actor* parent) { document->ChangeParent(*object, parent, false); };
+    const auto take = [&](actor* object) {
+        SetValue("lForeArm", kRotateYId, -50);
+        move(object, {0.2f, 0.65f, 0.1f});
+        hang(object, person->PartNamed("lHand"));
+        SetValue("lShldr", kRotateZId, -30);
+    };
+    const auto serve = [&] {
+        tray->FindChannelById(kScaleYId)->SetValue(0.05f);
+        move(tray, {0.2f, 0.65f, 0.1f});
+        move(cup, {0.2f, 0.66f, 0.1f});
+        hang(cup, tray);
+    };
+    const struct {
+        const char* name;
+        std::vector<int32_t> commands;
+        std::function<void()> change;
+    } kCases[] = {
+        {"in a hand", {cmdRestoreFigure, cmdRestoreAll}, [&] { take(cup); }},
+        {"put down again",
+         {cmdRestoreActor, cmdRestoreAll},
+         [&] {
+             take(cup);
+             hang(cup, nullptr);
+         }},
+        {"on a tray in a hand",
+         {cmdRestoreFigure, cmdRestoreAll},
+         [&] {
+             serve();
+             take(tray);
+         }},
+        {"taken off a tray",
+         {cmdRestoreActor, cmdRestoreAll},
+         [&] {
+             serve();
+             move(tray, {0.4f, 0.2f, 0});
+             hang(cup, nullptr);
+         }},
+        {"who was on a chair",
+         {cmdRestoreFigure, cmdRestoreAll},
+         [&] {
+             hang(person->root, tray);
+             move(tray, {0.4f, 0, 0.2f});
+             hang(person->root, nullptr);
+         }},
+        {"with a hand on a table",
+         {cmdRestoreAll},
+         [&] {
+             move(tray, {0.3f, 0.4f, 0.1f});
+             Switch(person->PartNamed("lHand")->goalOfChain);
+             hang(person->PartNamed("lHand"), tray);
+         }},
+    };
+    for (const auto& [name, commands, change] : kCases) {
+        TearDown();
+        SetUp();
+        tray = document->AddBuiltinProp(cmdCreateBox);
+        cup = document->AddBuiltinProp(cmdCreateBox);
+        cup->SetForGood(kScaleId, 0.2f);
+        cup->SetForGood(kRotateYId, 30);
+        cup->SetForGood(kTranslateXId, 0.3f);
+        const auto places = [&](int32_t command) {
+            std::vector<Vector3> all = Skin();
+            if (command == cmdRestoreActor) all.clear();
+            for (const Vector3& corner : cup->geometry->Vertices())
+                all.push_back(MatrixTransformPoint(corner, cup->displayMatrix));
+            return all;
+        };
+        std::vector<std::vector<Vector3>> before;
+        for (const int32_t command : commands) before.push_back(places(command));
+        change();
+        document->SelectActor(cup);
+        for (size_t i = 0; i < commands.size(); ++i) {
+            Do(commands[i]);
+            EXPECT_LT(Farthest(places(commands[i]), before[i]), kMillimetre) << name << ", " << commands[i];
+            Do(cmdUndo);
+        }
+    }
+}
+
 // As dice do on a tray. The dials of what is stretched by its carrier hold its shape at one frame only.
 TEST_F(Carriers, APropThatTurnsAcrossAFlatOneKeepsItsShape) {
     const host::TemporaryFolder folder;
@@ -1047,6 +1168,33 @@ TEST_F(Carriers, APropThatTurnsAcrossAFlatOneKeepsItsShape) {
     EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken off";
     Do(cmdUndo);
     EXPECT_LT(Farthest(shapes(), before), kMillimetre) << "taken back";
+}
+
+// Its dials would hold the shape in one of the two poses only.
+TEST_F(Carriers, APropThatIsStoredTurnedAcrossAFlatOneKeepsItsShape) {
+    actor *const tray = Make(kCarriers[1]), *const ball = Make(kCarriers[0]);
+    actor* const cup = document->AddBuiltinProp(cmdCreateBox);
+    cup->SetForGood(kScaleId, 0.2f);
+    const auto place = [&] {
+        document->UpdateAndSolve();
+        std::vector<Vector3> corners;
+        for (const Vector3& corner : cup->geometry->Vertices())
+            corners.push_back(MatrixTransformPoint(corner, cup->displayMatrix));
+        return corners;
+    };
+    const std::vector<Vector3> stored = place();
+    cup->FindChannelById(kRotateYId)->SetValue(40);
+    const std::vector<Vector3> turned = place();
+    const std::tuple<const char*, actor*, actor*> kChanges[] = {
+        {"on a tray", cup, tray}, {"which stands on something small", tray, ball}, {"taken off", cup, nullptr}};
+    for (const auto& [step, object, parent] : kChanges) {
+        document->ChangeParent(*object, parent, false);
+        EXPECT_LT(Farthest(place(), turned), kMillimetre) << step;
+        document->SelectActor(cup);
+        Do(cmdRestoreActor);
+        EXPECT_LT(Farthest(place(), stored), kMillimetre) << step << ", restored";
+        Do(cmdUndo);
+    }
 }
 
 // Between its keys, too: there the same angles lead another way.

@@ -245,10 +245,12 @@ TEST_F(ChangeParent, ACameraKeepsItsShot) {
 // The knees bend without a dial of their own being turned.
 TEST_F(ChangeParent, ReturnsToTheSamePlaceWhereInverseKinematicsHoldsTheCarrier) {
     actor* const box = gCurrentActor;
+    Do(cmdCreateBox);
+    actor* const tray = gCurrentActor;
+    document->ChangeParent(*tray, Part("lHand"), false);
     SetValue("hip", kTranslateYId, -0.08f);
     const auto restored = [&] {
-        document->SelectActor(box);
-        Do(cmdRestoreActor);
+        Do(cmdRestoreAll);
         document->UpdateAndSolve();
         const Matrix4 place = box->displayMatrix;
         Do(cmdUndo);
@@ -257,7 +259,7 @@ TEST_F(ChangeParent, ReturnsToTheSamePlaceWhereInverseKinematicsHoldsTheCarrier)
     box->SetForGood(kTranslateYId, 0.3f);
     box->FindChannelById(kRotateZId)->SetValue(30);
     const Vector3 before = restored();
-    for (actor* parent : {Part("rShin"), Part("lThigh"), document->rootActor.Get()}) {
+    for (actor* parent : {Part("rShin"), Part("lThigh"), tray, document->rootActor.Get()}) {
         document->ChangeParent(*box, parent, false);
         EXPECT_LT(Length(restored() - before), 0.0005f) << parent->displayName;
     }

@@ -67,9 +67,8 @@ bool StandsByDials(actor* object) {
 }
 
 bool CarriesRiders(const actor& object) {
-    return object.children.Find([](const actor* child) {
-        return (child->isRigid && child->typeCode == kBodyPartType) || CarriesRiders(*child);
-    });
+    return object.children.Find(
+        [](const actor* child) { return (child->isRigid && !child->IsKindOf(kCameraType)) || CarriesRiders(*child); });
 }
 
 // They have their size from that dial. The single axes make up for it.
@@ -89,12 +88,10 @@ void GiveScale(actor& object, float value) {
 
 bool TurnsAcrossStretch(actor& object, const actor* carrier) {
     CAnimController* const controller = gCurrentAnimController;
-    if (object.typeCode != kPropType || !carrier || !carrier->IsKindOf(kAnyProp) || !controller || object.IsStatic() ||
-        !IsStretched(carrier->worldMatrix))
+    if (!object.scene || object.typeCode != kPropType || !carrier || !carrier->IsKindOf(kAnyProp) || !controller)
         return false;
     std::set<int> frames;
     ActorKeyFrames(&object, frames);
-    if (frames.size() < 2) return false;
 
     std::vector<Matrix4> places;  // at the keys and halfway between them
     const float frameBefore = controller->CurrentFrame();
@@ -111,8 +108,10 @@ bool TurnsAcrossStretch(actor& object, const actor* carrier) {
     const DialAxes there = {object.orientationMatrix, object.inverseOrientationMatrix};
     object.SetOrientation(axesBefore.x, axesBefore.y, axesBefore.z, true);
     goTo(frameBefore);
-    return !std::ranges::all_of(places,
-                                [&](const Matrix4& place) { return AreHeld(carrier->worldMatrix, place, there); });
+    const auto isHeld = [&](const Matrix4& place) { return AreHeld(carrier->worldMatrix, place, there); };
+    bool areHeld = !IsStretched(carrier->worldMatrix) || std::ranges::all_of(places, isHeld);
+    if (areHeld) WithStoredPose(object, [&] { areHeld = isHeld(object.displayMatrix); });
+    return !areHeld;
 }
 
 bool actor::ForEachChannel32() {
@@ -141,6 +140,7 @@ void actor::KeepWorldUnder(actor* newParent, bool isRigidThere) {
         const Restoring limits(gUseLimits, gUseLimits && !IsChainGoal());  // they don't count from the new parent
         const Matrix4 identity;
         if (!view) {
+            if (IsChainGoal() && newParent != nonInkyParent) UpdatePose();  // where its limb may not reach
             CarrierPlace there;
             if (newParent) there = {newParent->worldMatrix, newParent->scaleMatrix};
             if (isRigidThere) there = PlaceForRiders(*newParent);

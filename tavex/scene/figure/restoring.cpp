@@ -56,12 +56,14 @@ struct EndAtRest {
     Vector3 asMade;  // where the joint is on nothing but the body
     JointPoints ofLimb;
 };
-static EndAtRest EndOfLimbAtRest(actor& goal) {
+enum class Limb { Straight, AsStored };
+static EndAtRest EndOfLimbAtRest(actor& goal, Limb limbPose = Limb::Straight) {
     actor& body = *goal.figure->root;
-    const auto putToRest = [](actor& part) {
+    const auto putToRest = [&](actor& part) {
+        const int firstStored = limbPose == Limb::AsStored && &part != &goal ? kRotateXId : kScaleXId;
         for (int id = kRotateXId; id <= kScaleId; ++id)
             if (CChannel* channel = part.FindChannelById(id))
-                id < kScaleXId ? channel->SetValue(0) : channel->Reapply();
+                id < firstStored ? channel->SetValue(0) : channel->Reapply();
     };
     const auto place = [&](const Vector3& point, const actor& carrier) {
         return MatrixTransformPoint(point, carrier.displayMatrix);
@@ -70,7 +72,9 @@ static EndAtRest EndOfLimbAtRest(actor& goal) {
     {
         const KeptKeys keys(*goal.figure);
         putToRest(goal);
-        for (actor* part = goal.nonInkyParent; part && part != &body; part = part->parent) putToRest(*part);
+        for (actor* part = goal.nonInkyParent; part && part != &body && part->figure == goal.figure;
+             part = part->parent)
+            putToRest(*part);
         body.UpdateTransforms();
         goal.UpdateTransforms();
         const actor& limb = *goal.nonInkyParent;
@@ -93,7 +97,7 @@ static Vector3 StoredPlace(actor& object) {
 }
 
 static Vector3 DialsAtEndOfLimb(actor& goal) {
-    const EndAtRest end = EndOfLimbAtRest(goal);
+    const EndAtRest end = EndOfLimbAtRest(goal, Limb::AsStored);
     return goal.DialsForWay(end.ofLimb.origin - end.joint);
 }
 
@@ -142,18 +146,26 @@ static bool RestsOffItsLimb(actor& goal) {
     return Length(end.ofLimb.origin - end.asMade) > kNear;
 }
 
+static void ReapplyDials(actor& object) {
+    object.ReapplyChannels();
+    ForPlaceOfBody(object, [](CChannel& place, float otherwise) { place.SetValue(place.initValue + otherwise); });
+}
+
 void ActorReapplyAndRefresh(actor* object) {
-    object->ReapplyChannels();
-    ForPlaceOfBody(*object, [](CChannel& place, float otherwise) { place.SetValue(place.initValue + otherwise); });
+    ReapplyDials(*object);
     const inkyChain* const chain = object->figure && object->figure->root ? object->goalOfChain.Get() : nullptr;
     if (chain && object->nonInkyParent && (chain->IsOn() || RestsOnSomething(*object))) PutWhereItRests(*object);
     object->RefreshAfterPose();
 }
 
-void FigureResetOrigin(figure* object) {
+static void ReapplyParts(const figure& person) {
     for (const bool restsOnOthers : {false, true})  // whose places count then
-        for (actor* part : object->actors)
+        for (actor* part : person.actors)
             if (RestsOnSomething(*part) == restsOnOthers) ActorReapplyAndRefresh(part);
+}
+
+void FigureResetOrigin(figure* object) {
+    ReapplyParts(*object);
     FigureCentreBody(object);
 }
 
@@ -183,32 +195,57 @@ static bool ReturnsToLimb(const actor& object) {
     return true;
 }
 
-// What is stored is one more pose: it is brought back for a moment, and stored again after the change.
-static void StoreAnew(const std::vector<actor*>& parts, int firstDial, int lastDial,
-                      const std::function<void()>& change) {
-    actor& object = *parts.front();
+// What is stored with all objects is one more pose of the whole scene. Who rides on a prop counts from its present
+// size: he grows with it.
+static void ReapplyScene(CUniverse& scene, bool keepsSizesOfProps) {
+    scene.ForEachActor([&](actor* object) {
+        const bool keepsSize = keepsSizesOfProps && object->IsKindOf(kAnyProp);
+        CChannel* const size = keepsSize ? object->FindChannelById(kScaleId) : nullptr;
+        const float present = size ? size->GetValue() : 1;
+        ReapplyDials(*object);
+        if (size) size->SetValue(present);
+    });
+    scene.UpdateAll();
+    for (const bool restsOnOthers : {false, true, true})  // and these on one another
+        scene.ForEachActor([&](actor* part) {
+            if (part->IsChainGoal() && RestsOnSomething(*part) == restsOnOthers) ActorReapplyAndRefresh(part);
+        });
+}
+
+void SceneResetOrigin(CUniverse* scene) {
+    ReapplyScene(*scene, false);
+    scene->figures.ForEach(FigureCentreBody);
+}
+
+void WithStoredPose(actor& object, const std::function<void()>& visit) {
     CUniverse& scene = *object.scene;
-    std::vector<std::pair<CChannel*, float>> stored;
     const Restoring quiet(gBatchUpdate, true);
-    const bool isPart = IsFigureBodyPart(&object);
-    SceneState present = isPart ? SceneState(scene) : SceneState(object);
+    SceneState present(scene);
     {
         Unlocked all;
-        if (isPart) {
+        all.Add(object);
+        if (IsFigureBodyPart(&object)) {  // hands, feet and limbs count from their own figure
             for (actor* part : object.figure->actors) all.Add(*part);
-            FigureResetOrigin(object.figure);
+            ReapplyParts(*object.figure);
         } else {
-            all.Add(object);
-            ActorReapplyAndRefresh(&object);
+            ReapplyScene(scene, object.typeCode == kBodyPartType);
         }
         scene.UpdateAndSolve();
+        visit();
+    }
+    present.PutBack();
+    scene.UpdateAndSolve();
+}
+
+static void StoreAnew(const std::vector<actor*>& parts, int firstDial, int lastDial,
+                      const std::function<void()>& change) {
+    std::vector<std::pair<CChannel*, float>> stored;
+    WithStoredPose(*parts.front(), [&] {
         change();
         for (actor* part : parts)
             for (int id = firstDial; id <= lastDial; ++id)
                 if (CChannel* const dial = part->FindChannelById(id)) stored.emplace_back(dial, dial->initValue);
-    }
-    present.PutBack();
-    isPart ? scene.UpdateAndSolve() : object.RefreshAfterPose();
+    });
     for (const auto& [dial, value] : stored) {
         constexpr float kNoise = 1e-5f;
         const float atRest = dial->channelId < kScaleXId ? 0 : 1;

@@ -8,6 +8,7 @@
 
 #include "tavex/base/math_types.h"
 
+class CUniverse;
 class actor;
 class figure;
 class inkyChain;
@@ -16,6 +17,7 @@ void ActorRefreshFromKeys(actor* object);  // the present values are those that 
 void ActorReapplyAndRefresh(actor* object);
 Vector3 CentreOfStoredPlace(actor& body);  // from which that counts: the abdomen, if it is restored upright
 void FigureResetOrigin(figure* object);    // every channel returns to its stored value, the root to its place
+void SceneResetOrigin(CUniverse* scene);   // the same for all that stands there
 // The body turns about the abdomen from now on, unless the figure would jump at some frame.
 void FigureCentreBody(figure* object);
 
@@ -29,6 +31,9 @@ class StoredEnds {
   private:
     std::vector<std::pair<actor*, Vector3>> ends;  // by dials
 };
+
+// Brings back for a moment the pose in which the object is stored, with all that it may hang on.
+void WithStoredPose(actor& object, const std::function<void()>& visit);
 
 // What is stored counts from the parent. Before an object goes to another one this tells the same place there. It asks
 // for the dials that do so for where the object stands.
