@@ -1,5 +1,7 @@
 // Settings, modules, clipboard and other programs.
 #include "platform/clipboard.h"
+#include "platform/desktop/clipboard_pictures.h"
+#include "platform/gdi.h"
 #include "platform/memory.h"
 #include "platform/modules.h"
 #include "platform/programs.h"
@@ -90,6 +92,27 @@ TEST(Modules, AnswerForLibrariesResourcesAndPlugs) {
     const HMODULE again = LoadLibraryA(path);
     EXPECT_EQ(again, host);
     FreeLibrary(again);
+}
+
+// Two black pixels, as other programs get them: on white paper.
+TEST(Clipboard, PicturesStayTransparentInOtherPrograms) {
+    const struct {
+        const char* what;
+        uint32_t left, right;
+        uint8_t shownLeft, shownRight;
+    } cases[] = {
+        {"half clear, clear", 0x80000000, 0, 188, 255},
+        {"without alpha", 0, 0, 0, 0},
+    };
+    for (const auto& c : cases) {
+        const BITMAPINFOHEADER header{.biWidth = 2, .biHeight = 1, .biBitCount = 32};
+        std::string dib(reinterpret_cast<const char*>(&header), sizeof header);
+        for (const uint32_t pixel : {c.left, c.right}) dib.append(reinterpret_cast<const char*>(&pixel), 4);
+        const std::string shown = DibFromPng(PngFromDib(dib)).substr(sizeof header);
+        ASSERT_EQ(shown.size(), 8u) << c.what;
+        EXPECT_NEAR(uint8_t(shown[0]), c.shownLeft, 3) << c.what;
+        EXPECT_EQ(uint8_t(shown[3]), c.shownRight) << c.what;
+    }
 }
 
 int changes = 0;

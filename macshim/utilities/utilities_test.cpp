@@ -35,11 +35,7 @@ TEST_F(TextConversion, TranslatesAndExpands) {
     char mac[4] = {};
     EXPECT_EQ(MSH_AnsiToMacBuf("\xE9\0x", mac, 3), 1);
     EXPECT_STREQ(mac, "\x8E");
-    for (int c = 0; c < 256; ++c) {
-        if (c != 0xB1) {
-            EXPECT_EQ(MacFromAnsi(AnsiFromMac(static_cast<uint8_t>(c))), c);
-        }
-    }
+    for (int c = 0; c < 256; ++c) EXPECT_EQ(AnsiFromMac(MacFromAnsi(static_cast<uint8_t>(c))), c);
     *toolboxGlobals.thePort = nullptr;
     EXPECT_EQ(ToAnsi("\x8E", 0), "\x8E");
 }

@@ -23,8 +23,16 @@ size_t BytesBeforePixels(const BITMAPINFOHEADER& header) {
     return header.biSize + 4 * colours;
 }
 
-// The drawing layer knows every kind of bitmap. Bytes: blue, green, red; the top row first.
-std::vector<uint8_t> PixelsOf(std::string_view dib, const BITMAPINFOHEADER& header, int height) {
+// The fourth byte of a pixel says how much it covers, unless it is left empty everywhere.
+bool HasAlpha(std::string_view dib, const BITMAPINFOHEADER& header) {
+    if (header.biBitCount != 32) return false;
+    for (size_t i = BytesBeforePixels(header) + 3; i < dib.size(); i += 4)
+        if (dib[i]) return true;
+    return false;
+}
+
+// The drawing layer knows every kind of bitmap. Bytes: blue, green, red, alpha if wanted; the top row first.
+std::vector<uint8_t> PixelsOf(std::string_view dib, const BITMAPINFOHEADER& header, int height, size_t bytes) {
     BITMAPINFO wanted{};
     wanted.bmiHeader.biWidth = header.biWidth;
     wanted.bmiHeader.biHeight = -height;
@@ -37,8 +45,9 @@ std::vector<uint8_t> PixelsOf(std::string_view dib, const BITMAPINFOHEADER& head
     StretchDIBits(dc, 0, 0, header.biWidth, height, 0, 0, header.biWidth, height,
                   dib.data() + BytesBeforePixels(header), reinterpret_cast<const BITMAPINFO*>(dib.data()),
                   DIB_RGB_COLORS, SRCCOPY);
-    std::vector<uint8_t> pixels(size_t(header.biWidth) * height * 3);
-    for (size_t i = 0; i < pixels.size() / 3; ++i) std::memcpy(&pixels[3 * i], static_cast<uint32_t*>(drawn) + i, 3);
+    std::vector<uint8_t> pixels(size_t(header.biWidth) * height * bytes);
+    for (size_t i = 0; i < pixels.size() / bytes; ++i)
+        std::memcpy(&pixels[bytes * i], static_cast<uint32_t*>(drawn) + i, bytes);
     SelectObject(dc, before);
     DeleteDC(dc);
     DeleteObject(bitmap);
@@ -54,13 +63,14 @@ std::string PngFromDib(std::string_view dib) {
     const int64_t height = std::abs(int64_t(header.biHeight));
     if (!IsSensible(header.biWidth, height) || dib.size() < BytesBeforePixels(header) + RowBytes(header) * height)
         return {};
-    const std::vector<uint8_t> pixels = PixelsOf(dib, header, int(height));
+    const bool hasAlpha = HasAlpha(dib, header);
+    const std::vector<uint8_t> pixels = PixelsOf(dib, header, int(height), hasAlpha ? 4 : 3);
     if (pixels.empty()) return {};
 
     png_image image{.version = PNG_IMAGE_VERSION,
                     .width = png_uint_32(header.biWidth),
                     .height = png_uint_32(height),
-                    .format = PNG_FORMAT_BGR,
+                    .format = png_uint_32(hasAlpha ? PNG_FORMAT_BGRA : PNG_FORMAT_BGR),
                     .flags = PNG_IMAGE_FLAG_FAST};
     png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
     std::string png(size, '\0');

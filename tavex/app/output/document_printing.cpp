@@ -50,6 +50,11 @@ bool DrawBand(TUIDoc& document, CGWorldBuffer& band, int column, int row) {
 // False without memory for a band. A page with a band that could not be drawn ends the job, and nothing is written.
 bool PrintInBands(TUIDoc& document, const Rect& place) {
     const int width = (place.right - place.left) / kBands, height = (place.bottom - place.top) / kBands;
+    // Whole bands give the page not quite the shape of the view. A photo that fills the view fills the page, too: no
+    // line of the colour behind remains at its edge.
+    constexpr float kUnseen = 0.01f;
+    const float shape = float(width) / float(height);
+    const Restoring photo(gOutputAspect, std::abs(shape / gOutputAspect - 1) < kUnseen ? shape : gOutputAspect);
     CGWorldBuffer band;
     if (!band.Create(width, height, CGWorldBuffer::kWithRenderContext)) return false;
     for (int row = 0; row < kBands; ++row) {

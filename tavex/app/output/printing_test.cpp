@@ -75,4 +75,17 @@ TEST_F(Printing, TheBandsOfAPageJoinToThePictureOfTheView) {
             for (int x = 0; x < kWidth; ++x) differing += std::abs(green(paper, x, y) - green(whole, x, y)) > 24;
         EXPECT_LT(differing, kWidth * kHeight / 500) << c.what;
     }
+
+    // A photo fills the view, and so the paper, whatever that measures.
+    Do(cmdSmoothShaded);
+    const Restoring behind(gBackgroundColor, RGBColor{0xFFFF, 0, 0});
+    CGWorldBuffer paper;
+    ASSERT_TRUE(paper.Create(799, 599, CGWorldBuffer::kScreenDepth));
+    paper.BeginDrawing();
+    document->PrintPage(1);
+    paper.EndDrawing();
+    int uncovered = 0;
+    for (int y = 0; y < 599; ++y)
+        for (int x = 0; x < 799; ++x) uncovered += (*paper.LockPixelMap()->At<uint32_t>(x, y) & 0xFFFFFF) == 0xFF0000;
+    EXPECT_EQ(uncovered, 0);
 }

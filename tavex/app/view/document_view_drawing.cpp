@@ -191,15 +191,15 @@ void TUIDoc::BackgroundFromView() {
     ComputeRenderSize(frame);
 }
 
-// With Shift held the picture keeps its alpha.
+// With Shift held a finished image keeps its alpha.
 void TUIDoc::CopyViewToClipboard() {
     CGWorldBuffer own;
     CGWorldBuffer* const view = PictureOfView(*this, own);
     const TVLPixelMap* shown = view ? view->LockPixelMap() : nullptr;
     if (!shown) return;
-    const bool withAlpha = IsShiftKeyDown();
+    const bool withAlpha = renderShown && IsShiftKeyDown();
     TVLImage copy(shown->width, shown->height, 32, true, VLImageMemory::Plain);
-    if (withAlpha && renderShown && copy.IsValid()) {
+    if (withAlpha && copy.IsValid()) {
         const uint32_t background = ImagePixel(gSceneRenderer->Background());
         for (int y = 0; y < shown->height; ++y) {
             const uint32_t* const row = shown->At<uint32_t>(0, y);

@@ -175,6 +175,34 @@ TEST_F(FinalImage, KeepsWhatFadesInTheFog) {
     EXPECT_EQ(receiver.picture.At(0, 0), 0xFF0000FFu);
 }
 
+// A film would flash.
+TEST_F(FinalImage, ChangesItsFogLittleByLittleWhenSomethingNearLeavesThePicture) {
+    const std::unique_ptr<light> lights[] = {LightFrom({0, 0, 1}, 1, 1, 1)};
+    const TestCamera eye({0, 0, 4}, {0, 0, 0}, 1, 8, 6);
+    Subject far(Square(1, 0), {.name = "skin", .KdColor = {1, 0, 0, 1}, .KsColor = {}});
+    Subject farther(Square(9, -9), far.material);
+    const auto redBehind = [&](const Vector3& place) {
+        Subject near(Square(0.2f, 0), far.material);
+        for (Vector3& corner : near.mesh->Vertices()) corner += place;
+        const std::vector<ImageMesh> meshes = {near.Seen(eye), far.Seen(eye), farther.Seen(eye)};
+        PictureReceiver receiver;
+        ShadingSetup setup = SetupFor(eye, lights);
+        setup.depthCue = true;
+        EXPECT_TRUE(MakeImage(meshes, setup, {.width = 8, .height = 6}, receiver));
+        return int(receiver.picture.At(4, 3) >> 16 & 255);
+    };
+    const Vector3 ways[][2] = {{{0.7f, 0, 2}, {0.05f, 0, 0}}, {{0.7f, 0, 2}, {0, 0, 0.05f}}};  // aside, past the eye
+    for (const auto& [start, step] : ways) {
+        int last = redBehind(start);
+        for (int i = 1; i < 50; ++i) {
+            const int now = redBehind(start + step * float(i));
+            EXPECT_NEAR(now, last, 40) << i;
+            last = now;
+        }
+        EXPECT_EQ(last, 255);
+    }
+}
+
 // Seen from below, the floor hides nobody.
 TEST_F(FinalImage, ShowsTheFrontOfTheFloorOnly) {
     Subject floor(Square(2, 0), {.name = "skin", .KaColor = {1, 1, 1, 1}});

@@ -129,13 +129,16 @@ class RowPainter {
     const int samples;
 };
 
-// By the corners in the picture. The ground passes right below the eye: beside that, all else would count as far.
+// By all corners: the fog would jump whenever one left the picture. The farther beside it, the farther they count: the
+// ground passes right below the eye, and beside that all else would be far.
 void SetDepthRange(ShadingSetup& setup, const ImagePolygons& polygons, const ImageFrame& frame) {
     float nearest = -1e5f, farthest = 1e5f;
     for (const std::vector<ImageCorner>& some : polygons.corners) {
         for (const ImageCorner& corner : some) {
-            if (corner.x < 0 || corner.y < 0 || corner.x > frame.width || corner.y > frame.height) continue;
-            nearest = std::max(nearest, float(corner.z));
+            const double beside =
+                std::max({1.0, std::abs(2 * corner.x / frame.width - 1), std::abs(2 * corner.y / frame.height - 1)});
+            const double farther = corner.w < 0 ? corner.w * (1 - 1 / (beside * beside)) : 0;  // only in perspective
+            nearest = std::max(nearest, float(corner.z + farther));
             farthest = std::min(farthest, float(corner.z));
         }
     }

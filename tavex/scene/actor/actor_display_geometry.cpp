@@ -156,7 +156,11 @@ void actor::PlaceMesh(GeomMesh* mesh, GeomDisplayMesh* display, const Matrix4& w
     if (isOnScreen) {
         std::copy_n(display->positions, mesh->numbVerts, display->positions2);
         MatrixTransformPointsW(display->positions, display->positions, display->vertexValues, mesh->numbVerts, view);
-        if (scene && scene->collectOutlines) CollectOutlinePolylines(*display, scene->outlines);
+        if (scene && scene->collectOutlines) {
+            // The lines on the floor help while one works, and would shine through a sketch.
+            const GeomMesh* const withoutLines = HasBaseName("GROUND") ? mesh : nullptr;
+            CollectOutlinePolylines(*display, scene->outlines, withoutLines);
+        }
     } else if (IsIn(kNeedsNormals, style) || (style == kSilhouette && gDepthCue)) {
         const Restoring placed(mesh->verts, display->positions);
         GeomElementNormals(mesh, display->elemNormals);

@@ -2,6 +2,7 @@
 
 #include "tavex/render/context/mesh_edges.h"
 #include "tavex/scene/geometry/display_mesh.h"
+#include "tavex/scene/geometry/mesh.h"
 
 namespace {
 
@@ -23,8 +24,13 @@ Projected AtNearPlane(const Projected& a, const Projected& b) {
 
 class OutlineTracer {
   public:
-    OutlineTracer(const GeomDisplayMesh& display, std::vector<std::vector<Vector3>>& polylines)
-        : display(display), table(*display.edgeTable), polylines(polylines), isDone(table.edges.Count()) {}
+    OutlineTracer(const GeomDisplayMesh& display, std::vector<std::vector<Vector3>>& polylines,
+                  const GeomMesh* withoutLines)
+        : display(display), table(*display.edgeTable), polylines(polylines), isDone(table.edges.Count()) {
+        if (!withoutLines) return;
+        for (size_t edge = 0; edge < isDone.size(); ++edge)
+            isDone[edge] = !withoutLines->elems[table.edges[int(edge)].face0].IsFace();
+    }
 
     void Trace() {
         for (int edge = 0; edge < int(isDone.size()); ++edge)
@@ -76,6 +82,7 @@ bool IsOutlineEdge(const TVLEdgeTable& table, int index, const uint8_t* faceAway
     return edge.face1 < 0 ? !faceAway[edge.face0] : faceAway[edge.face0] != faceAway[edge.face1];
 }
 
-void CollectOutlinePolylines(const GeomDisplayMesh& display, std::vector<std::vector<Vector3>>& polylines) {
-    OutlineTracer(display, polylines).Trace();
+void CollectOutlinePolylines(const GeomDisplayMesh& display, std::vector<std::vector<Vector3>>& polylines,
+                             const GeomMesh* withoutLines) {
+    OutlineTracer(display, polylines, withoutLines).Trace();
 }

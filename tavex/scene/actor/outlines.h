@@ -8,11 +8,13 @@
 #include "tavex/base/math_types.h"
 
 struct GeomDisplayMesh;
+struct GeomMesh;
 class TVLEdgeTable;
 
 // Seams to other meshes (see actor::CountSeamEdges) are no outlines.
 bool IsOutlineEdge(const TVLEdgeTable& table, int edge, const uint8_t* faceAway);
 
 // Appends polylines in pixels, from the projected positions and w of the display mesh. What lies behind the eye is cut
-// off.
-void CollectOutlinePolylines(const GeomDisplayMesh& display, std::vector<std::vector<Vector3>>& polylines);
+// off. Given its mesh, the elements that are lines themselves are left out.
+void CollectOutlinePolylines(const GeomDisplayMesh& display, std::vector<std::vector<Vector3>>& polylines,
+                             const GeomMesh* withoutLines = nullptr);

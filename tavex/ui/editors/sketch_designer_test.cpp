@@ -31,6 +31,14 @@ TEST_F(SketchDesigner, FindsEdgesInEveryStyle) {
     EXPECT_TRUE(edges() == before);
 }
 
+// They would shine through what is transparent, and lie across the floor.
+TEST_F(SketchDesigner, LeavesOutTheLinesOnTheFloor) {
+    const size_t lines = TakenPictures().outlines.size();
+    document->FindActor("GROUND")->SetVisible(false);
+    constexpr size_t kRim = 2;
+    EXPECT_LE(lines, TakenPictures().outlines.size() + kRim);
+}
+
 TEST_F(SketchDesigner, DrawsTheCutBesideAReplacedPart) {
     const host::TemporaryFolder folder;
     Do(cmdCreateBall);

@@ -4,6 +4,7 @@
 #include "classlib/files.h"
 #include "macshim/toolbox.h"
 #include "platform/files.h"
+#include "platform/host_names.h"
 #include "platform/locale.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -152,7 +153,7 @@ void CLibraryArray::FillFromFolder(std::string_view libraryName) {
                     [&](const std::string& name, bool isFolder) {
                         if (isFolder) {
                             folders.push_back(folder + name + ":");
-                        } else if (!name.starts_with('~') && HasExtension(name, extension)) {
+                        } else if (!host::HostSpelling(name).starts_with('~') && HasExtension(name, extension)) {
                             const ToolboxText text(folder + name);
                             memcpy(found.emplace_back().name, text.text, sizeof text.text);
                         }

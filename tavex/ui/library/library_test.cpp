@@ -78,6 +78,9 @@ TEST_F(Library, ListsTheEntriesOfALibrary) {
     EXPECT_TRUE(host::FileExists(ProgramFilePath(entries.PathAt(2)).c_str()));
     entries.SortByName(false);
     EXPECT_EQ(entries.NameAt(1), "Walk.tv2");
+    Write("pose/Test/Поклон.tv2");
+    entries.FillFromFolder("Test");
+    EXPECT_EQ(entries.Count(), 5) << "a name without a Latin letter";
     entries.FillFromFolder("There is none");
     EXPECT_EQ(entries.Count(), 0);
 }
