@@ -37,11 +37,19 @@ void WriteWhereItHangs(SceneWriter& out, const actor& object) {
     if (!object.parent->IsKindOf(kBodyPartType)) WriteOutsider(out, "carriedBy", *object.parent);
 }
 
+// What a camera kept of its way elsewhere does not count from whom it follows by now.
+void BeginAnew(SceneReader& in, actor& object) {
+    in.afterwards.push_back([eye = ObjectRef<actor>(&object)] {
+        if (!eye) return;
+        for (CChannel* const dial : eye->channels) dial->SetValue(dial->initValue);
+    });
+}
+
 // On whoever is chosen, unless it hangs there still. At other frames it stays in its place. A camera that follows
 // somebody goes on with that.
 void ReadCarrier(SceneReader& in, actor& object) {
     const std::string name = in.ReadValueLine();
-    if (const auto* view = dynamic_cast<const camera*>(&object); view && view->target) return;
+    if (const auto* view = dynamic_cast<const camera*>(&object); view && view->target) return BeginAnew(in, object);
     if (object.parent && IsCarrier(in, *object.parent, name)) return;
     actor* carrier = FindCarrier(in, name);
     if (!carrier) {

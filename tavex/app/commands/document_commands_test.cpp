@@ -303,6 +303,13 @@ TEST_F(DocumentCommands, ClothesTakeTheHeightOfTheirWearer) {
     shirt.ConformTo(&next);
     document->UpdateAndSolve();
     ExpectFits(shirt, next, "given to somebody else");
+
+    CKeyTrack& ownKeys = *shirt.PartNamed("hip")->FindChannelById(kScaleYId)->track;
+    ownKeys.SetKeys({{.value = 1}, {.frame = 20, .value = 1}});
+    shirt.ConformTo(&wearer);
+    document->UpdateAndSolve();
+    ExpectFits(shirt, wearer, "given back");
+    EXPECT_EQ(ownKeys.Keys().size(), 2u);
 }
 
 // Whoever changes the keys: the shape of the shirt is that of the man, but as much wider as it has been made.

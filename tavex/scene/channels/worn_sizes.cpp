@@ -243,12 +243,14 @@ void CFittedChannel::TakeOff() {
     if (!wearers || owner->IsLocked()) return;
     KeepInStep();
     const DialState own(*this), his(*wearers);
+    const float atRest = IsTaper() ? 0 : 1;
     const auto isHis = [&](const KeyRecord& key) {
         return std::abs(own.ValueAt(key.frame) - his.ValueAt(key.frame)) < 1e-4f;
     };
-    if (!std::ranges::all_of(track->Keys(), isHis)) return;
-    staticValue = initValue = IsTaper() ? 0 : 1;
-    track->SetKeys({{.value = staticValue}});
+    const auto isAtRest = [&](const KeyRecord& key) { return key.value == atRest; };
+    if (!std::ranges::all_of(track->Keys(), isHis) || std::ranges::all_of(track->Keys(), isAtRest)) return;
+    staticValue = initValue = atRest;
+    track->SetKeys({{.value = atRest}});
 }
 
 void TakeOff(actor& part) {

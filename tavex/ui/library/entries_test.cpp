@@ -253,6 +253,8 @@ TEST_F(Entries, ACameraThatFollowsSomebodyComesBackAsItLooked) {
         aside{LibraryKind::Camera, "Basic Cameras", "Aside"};
     ASSERT_TRUE(WriteCameraFile(*document, unused.Path()));
     Do(cmdFaceCamera);
+    document->UpdateAndSolve();
+    const Vector3 fromFront = document->faceCamera->EyePoint();
     CChannel* const yaw = document->faceCamera->FindChannelById(kRotateYId);
     yaw->SetValue(40);
     ASSERT_TRUE(WriteCameraFile(*document, aside.Path()));
@@ -260,6 +262,12 @@ TEST_F(Entries, ACameraThatFollowsSomebodyComesBackAsItLooked) {
     Apply(aside);
     EXPECT_EQ(document->faceCamera->parent, Part("head"));
     EXPECT_EQ(yaw->GetValue(), 40);
+
+    document->ChangeParent(*document->faceCamera, nullptr, false);
+    ASSERT_TRUE(WriteCameraFile(*document, unused.Path()));
+    Do(cmdFaceCamera);
+    Apply(unused);
+    EXPECT_LT(Length(document->faceCamera->EyePoint() - fromFront), 1e-3f) << "it hung elsewhere";
 }
 
 TEST_F(Entries, WhatPointsAtSomethingKeepsTheDirection) {
