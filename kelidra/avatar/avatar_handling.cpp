@@ -4,6 +4,7 @@
 #include "kelidra/avatar/keyframer/keyframer.h"
 #include "kelidra/avatar/shape/presets.h"
 #include "kelidra/shell/explorer/explorer_gadget.h"
+#include "kelidra/shell/explorer/intro_gadget.h"
 #include "kelidra/shell/gadgets/camera_gadget.h"
 #include "kelidra/shell/gadgets/pointer_gadget.h"
 #include "platform/ui.h"
@@ -35,7 +36,9 @@ int CAvatarMakerGadget::Frame(uint32_t) {
 }
 
 int CAvatarMakerGadget::Tick() {
-    if (manager->HasFocus() || (pointer && pointer->cameraGadget->keysOn)) return 0;  // the arrows are for others
+    // The arrows are for others, but the page of the first choices leaves them alone.
+    const CGadget* const focused = manager->Focused();
+    if ((focused && focused->name != CIntroGadget::kName) || (pointer && pointer->cameraGadget->keysOn)) return 0;
     // Not the manager's word for it: a key may go up while a message box has the keyboard.
     const host::InputState input = host::LastInput();
     const auto isDown = [&](int arrow, int keypad) { return input.IsDown(arrow) || input.IsDown(keypad); };

@@ -89,7 +89,7 @@ class CGadgetManager {
     // The gadget on top of the focus stack gets all keys.
     bool PushFocus(CGadget* gadget);
     void RemoveFocus(CGadget* gadget);
-    bool HasFocus() const { return !focus.empty(); }  // whether one gets them
+    const CGadget* Focused() const { return focus.empty() ? nullptr : focus.back(); }
     void KeyDown(int key, int repeatCount, int flags);
     void KeyUp(int key, int repeatCount, int flags);
     bool IsKeyDown(int key) const { return keys[key & 0xFF]; }
