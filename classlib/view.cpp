@@ -185,6 +185,15 @@ bool CView::IsNearPoint(Point previous, Point now) const {
     return std::abs(previous.h - now.h) <= 2 && std::abs(previous.v - now.v) <= 2;
 }
 
+bool CView::BecomesDrag(Point where) {
+    Point now = where;
+    while (IsNearPoint(where, now) && StillDown()) {
+        Prepare();
+        GetMouse(&now);
+    }
+    return !IsNearPoint(where, now);
+}
+
 // The last subview lies on top.
 CView* CView::ViewAt(LongPt windowPoint, bool forClick) {
     if (!visible || (forClick && !active)) return nullptr;

@@ -76,6 +76,7 @@ class CView : public CBureaucrat {
     virtual bool DoWheel(int notches) { return false; }  // away from the user; false: left to the enclosure
     virtual void AdjustCursor(Point where, struct Region** region);
     virtual bool IsNearPoint(Point previous, Point now) const;  // close enough for a double click
+    bool BecomesDrag(Point where);  // waits until the pressed mouse has left that place or is released
     virtual CView* ViewAt(LongPt windowPoint, bool forClick);
 
     virtual void AdjustToEnclosure(const LongRect& delta) {}

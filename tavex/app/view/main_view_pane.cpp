@@ -333,12 +333,7 @@ void TUIPane::DragWithTool(Point where, bool changeMode) {
 // A drag that begins on a tool takes the whole figure along; a click leads back to its parts.
 void TUIPane::DragFromOverlay(Point where, bool changeMode) {
     ShowToolCursor(CursorOfTool());
-    Point now = where;
-    while (IsNearPoint(where, now) && StillDown()) {
-        Prepare();
-        GetMouse(&now);
-    }
-    const bool drags = !IsNearPoint(where, now);
+    const bool drags = BecomesDrag(where);
     if (changeMode) gModes->SetMode(drags ? kBodyMode : kActorMode);
     if (drags && (!changeMode || gCurrentMode == kBodyMode)) DragWithTool(where, false);
 }
@@ -372,7 +367,7 @@ void TUIPane::DoClick(Point where, int16_t modifiers, uint32_t when) {
         ResetTranslateAxes();
         return TrackCurrentCamera(TranslateTask(), where);
     }
-    if (gClicks >= 2) {
+    if (gClicks >= 2 && !BecomesDrag(where)) {
         gClicks = 0;
         return document->DoCommand(cmdProperties);
     }

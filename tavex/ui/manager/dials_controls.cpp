@@ -129,8 +129,9 @@ class DialControls : public ControlGroup {
     void Press(DialElement& dial, const ElementClick& click) {
         const ObjectRef<CChannel> channel(dial.Target());
         if (!channel) return;
-        if (click.doubleClick) return AskForDialSettings(*channel);
-        const bool hasMoved = TurnDial(pane, *channel, {ToShort(click.point.y), ToShort(click.point.x)});
+        const Point where = {ToShort(click.point.y), ToShort(click.point.x)};
+        if (click.doubleClick && !pane.BecomesDrag(where)) return AskForDialSettings(*channel);
+        const bool hasMoved = TurnDial(pane, *channel, where);
         if (hasMoved || !channel || !dial.ValueRect().Contains(click.point)) return;
         const TVLRect& row = dial.Bounds();
         TypeDialValue(*channel,

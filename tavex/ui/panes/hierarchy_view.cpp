@@ -356,7 +356,7 @@ void CHierarchyView::DoClick(Point where, int16_t modifiers, uint32_t) {
 
     selected = row;
     DrawNow();
-    if (options & kRowsDrag && gClicks < 2) {
+    if (options & kRowsDrag) {
         RowDragTask drag(*this, row);
         TrackMouse(&drag, where, {-32000, 0, 32000, 32000});
         InitCursor();
