@@ -142,8 +142,9 @@ TEST(BvhMotion, AFiguresMotionComesBack) {
         EXPECT_NEAR(forearm->FindChannelById(kRotateYId)->GetValue(), 35 * float(frame), 0.1f);
     }
 
-    // What the figure does before a motion stays as it was.
+    // What the figure does before a motion stays as it was, also where one that was made at the first frame is moved.
     CChannel* aside = hip->FindChannelById(kTranslateXId);
+    EXPECT_TRUE(aside->track->IsBreakAt(0));
     aside->track->KeepFirstKey();
     time.SetFrameCount(40, false, false);
     time.SetCurrentFrame(20, false, false);

@@ -147,6 +147,12 @@ TEST_F(KeyTrack, RetimesMovesAndThinsKeys) {
     there.RetimeRange(0, 23, 0, 10);
     EXPECT_THAT(Frames(there), ElementsAre(0, 3, 4, 7, 10, 16, 23)) << "keys behind the shorter range stay";
 
+    CKeyTrack motion = TrackOf({{0, 0}, {10, 1, kSplineKey | kBreakKey}, {11, 2}, {12, 3}, {20, 4}});
+    motion.RetimeRange(10, 20, 10, 15);
+    EXPECT_THAT(Frames(motion), ElementsAre(0, 10, 11, 15, 20));
+    EXPECT_TRUE(motion.IsBreakAt(10)) << "where keys meet a motion still begins";
+    EXPECT_FALSE(motion.IsBreakAt(11));
+
     CKeyTrack moved = TrackOf({{0, 0}, {10, 1}, {17, 9}, {20, 2}});
     moved.DeleteKeyAtFrame(17);
     moved.SetKey(23, 5);

@@ -123,7 +123,10 @@ void CKeyTrack::RetimeRange(int fromStart, int fromEnd, int toStart, int toEnd) 
     for (KeyRecord key : keys) {
         if (key.frame < fromStart || key.frame > fromEnd) continue;
         key.frame = newFrame(key.frame);
-        if (key.frame > 0) retimed[key.frame] = key;
+        if (key.frame == 0) continue;
+        KeyRecord& there = retimed[key.frame];
+        key.flags |= there.flags & kBreakKey;  // where keys meet, the corner stays
+        there = key;
     }
 
     SetKeys(retimed);

@@ -111,8 +111,7 @@ bool figure::ApplyMotion(FigureMotion* motion, bool continuous) {
             CKeyTrack& track = *channel->track;
             track.AddKeysInRange(first, first + count - 1);
             // What the figure does before and after the motion doesn't swing with it.
-            for (const int frame : {first, first + count - 1})
-                if (frame > 0) track.SetBreakAtFrame(frame);
+            for (const int frame : {first, first + count - 1}) track.SetBreakAtFrame(frame);
         }
     }
     for (int frame = 0; frame < count && GoesOn(frame, count); ++frame) {

@@ -342,6 +342,11 @@ TEST_F(Walking, TheFramesBeforeAndBehindDoNotSwingWithItsSteps) {
     };
     staysBetween(20, 40);
     staysBetween(72, 100);
+
+    generator.SetFrameRange(0, 32, 30);
+    ASSERT_TRUE(generator.Generate());
+    forward->track->MoveKeys(0, 32, 40, false, 120);
+    staysBetween(0, 40);
 }
 
 TEST_F(Walking, StaysOnTheSpot) {

@@ -198,8 +198,7 @@ bool CWalkGenerator::KeyRange() {
     for (const Ends& ends : keyed) {
         BlendEnds(ends, options, run.first, run.last);
         // What the figure does before and after the walk doesn't swing with its steps.
-        for (const int frame : {run.first, run.last})
-            if (frame > 0) ends.channel->track->SetBreakAtFrame(frame);
+        for (const int frame : {run.first, run.last}) ends.channel->track->SetBreakAtFrame(frame);
     }
     animation.SetCurrentFrame(frameBefore, false, false);
     return true;
