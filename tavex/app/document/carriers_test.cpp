@@ -1108,6 +1108,16 @@ TEST_F(Carriers, WhatWasCarriedIsRestoredTogetherWithItsCarriers) {
              Switch(person->PartNamed("lHand")->goalOfChain);
              hang(person->PartNamed("lHand"), tray);
          }},
+        {"with a hand on somebody's shirt",
+         {cmdRestoreAll},
+         [&] {
+             AddFigureFile(*document, ":Runtime:libraries:figure:People:Woman.cr2");
+             figure* const wearer = document->currentFigure;
+             wearer->root->SetForGood(kTranslateXId, 0.35f);
+             AddFigureFile(*document, ":Runtime:libraries:figure:Clothes:Woman's Shirt.cr2");
+             document->currentFigure->ConformTo(wearer);
+             hang(person->PartNamed("lHand"), document->currentFigure->PartNamed("rShldr"));
+         }},
     };
     for (const auto& [name, commands, change] : kCases) {
         TearDown();
@@ -1228,6 +1238,16 @@ TEST_F(Carriers, WhatTurnsGetsNoKeyWhereItsOthersHoldItsPlace) {
     document->animController->GoToFrame(14);
     document->ChangeParent(*box, holder, false);
     EXPECT_EQ(turn->track->KeyCount(), 2);
+}
+
+TEST_F(Carriers, AHandStaysOnItsArmWhenItIsHungOnWhatHasMoved) {
+    document->animController->SetFrameCount(30, false, false);
+    actor* const ball = document->AddBuiltinProp(cmdCreateBall);
+    ball->FindChannelById(kTranslateXId)->SetValueAtFrame(0.5f, 20);
+    document->animController->GoToFrame(20);
+    const std::vector<Vector3> before = Skin();
+    document->ChangeParent(*person->PartNamed("lHand"), ball, false);
+    EXPECT_LT(Farthest(Skin(), before), kMillimetre);
 }
 
 TEST_F(Carriers, WhatBendsWithItsCarrierIsRestoredWhereItStands) {

@@ -36,19 +36,25 @@ Vector3 OrientationUnder(const Matrix4& parentWorld, actor& object) {
     return needsNone ? Vector3{} : AxesThatHold(parentWorld, place);
 }
 
-// A key between others bends the curves around it. It goes where these hold the same place without it.
+// A key between others bends the curves around it. It goes where these hold the same place without it. A free hand or
+// foot lies where its limb ends, whatever its dials say: there the values count, too.
 void LeaveOutNeedlessKey(actor& object, int currentFrame) {
-    const auto isNear = [](const Matrix4& a, const Matrix4& b) {
+    const auto areNear = [](const auto& a, const auto& b) {
         constexpr float kSame = 1e-4f;
-        return std::ranges::equal(a.m, b.m, [](float x, float y) { return std::abs(x - y) < kSame; });
+        return std::ranges::equal(a, b, [](float x, float y) { return std::abs(x - y) < kSame; });
+    };
+    const auto valuesNow = [&] {
+        std::vector<float> values;
+        for (const CChannel* channel : object.channels) values.push_back(channel->track->ValueAt(float(currentFrame)));
+        return values;
     };
     object.UpdateLocalMatrix();
     const Matrix4 place = object.localMatrix, size = object.scaleMatrix;
-    std::vector<float> values;
-    for (const CChannel* channel : object.channels) values.push_back(channel->track->ValueAt(float(currentFrame)));
+    const std::vector<float> values = valuesNow();
     object.DeleteKeysAtCurrentFrame(true);
     object.UpdateLocalMatrix();
-    if (isNear(object.localMatrix, place) && isNear(object.scaleMatrix, size)) return;
+    const bool hasSameDials = !object.IsChainGoal() || areNear(valuesNow(), values);
+    if (hasSameDials && areNear(object.localMatrix.m, place.m) && areNear(object.scaleMatrix.m, size.m)) return;
     auto value = values.begin();
     for (CChannel* channel : object.channels) channel->track->SetKey(currentFrame, *value++);
     object.RotationTrack();

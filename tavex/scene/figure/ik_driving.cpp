@@ -478,6 +478,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
             scene->UpdateAndSolve();  // a limb may hold this one, too
             ReleaseInkyGoals(chain, keepGoal);
             limitGoal(true);
+            goalAngles = goalAngles * (2.0f / 3);  // nearer to its rest: whole turns would wring the hand
             BakeWithGoalFrom(chain, goalAngles);
             AttachInkyGoals(chain);
         });

@@ -208,7 +208,9 @@ static void ReapplyScene(CUniverse& scene, bool keepsSizesOfProps) {
     scene.UpdateAll();
     for (const bool restsOnOthers : {false, true, true})  // and these on one another
         scene.ForEachActor([&](actor* part) {
-            if (part->IsChainGoal() && RestsOnSomething(*part) == restsOnOthers) ActorReapplyAndRefresh(part);
+            if (!part->IsChainGoal() || RestsOnSomething(*part) != restsOnOthers) return;
+            if (restsOnOthers) scene.UpdateAndSolve();  // clothes follow their wearer only then
+            ActorReapplyAndRefresh(part);
         });
 }
 
