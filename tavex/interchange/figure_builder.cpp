@@ -15,6 +15,7 @@
 #include "tavex/interchange/joint_hierarchy_reader.h"
 #include "tavex/interchange/obj_writer.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/channels/value_operations.h"
 #include "tavex/scene/deform/joint_bend.h"
 #include "tavex/scene/figure/body_parts.h"
 #include "tavex/scene/figure/figure.h"
@@ -22,6 +23,7 @@
 #include "tavex/scene/geometry/material.h"
 #include "tavex/scene/geometry/mesh_editing.h"
 #include "tavex/scene/globals.h"
+#include "tavex/scene/universe/lookups.h"
 #include "tavex/scene/universe/universe.h"
 
 namespace {
@@ -92,7 +94,7 @@ std::array<float, 4> BendAngles(const Vector3& parentSide, float full, int axis)
     return angles;
 }
 
-// A garment's skin goes over from part to part where that of its wearer does.
+// A garment's skin goes over from part to part where that of its wearer does, and grows with the same parts.
 void TakeZones(FigurePart& part, const actor& worn, const Vector3& offset) {
     const auto take = [&](const actor& owner, const actor& neighbour) {
         for (const CChannel* channel : owner.channels) {
@@ -118,6 +120,9 @@ void TakeZones(FigurePart& part, const actor& worn, const Vector3& offset) {
     part.isRigid = false;
     take(*worn.parent, worn);
     take(worn, *worn.parent);
+    const auto isScale = [](const CChannel* channel) { return channel->channelId == kScaleId; };
+    const CChannel* const scale = worn.channels.Find(isScale);
+    if (scale && !scale->valueOps.empty()) part.growsWith = BaseName(scale->valueOps.front()->actorName);
 }
 
 // Plain skin for every material that a mesh names, until the artist gives them colours.
@@ -287,8 +292,14 @@ static void JoinAtSeams(FigureDescription& figure, std::span<const Openings> ope
         part.reachOnParent = {within(radius), within(2 * radius)};
 
         // Skin of the parent lies on all sides of a part that stands across it, as the neck does on the trunk of a dog.
+        // Parts side by side, as fingers and legs, would each undo the parent's own scale.
         const size_t axis = TwistAxis(part);
-        if (part.scaleChange || axis == TwistAxis(parent)) continue;
+        bool hasOtherBeside = false;
+        for (size_t k = 0; k < openings.size(); ++k) {
+            const FigurePart& other = figure.parts[k];
+            hasOtherBeside |= k != i && seams[k] && other.parent == part.parent && TwistAxis(other) == axis;
+        }
+        if (part.scaleChange || (axis == TwistAxis(parent) && !hasOtherBeside)) continue;
         const auto [low, high] = std::minmax({part.centre[axis], middle[axis]});
         part.scaleChange = {int(axis), low, high, true};
     }
@@ -489,6 +500,7 @@ bool CFigureBuilder::TakeJointsOf(const class figure& person, std::span<const Bo
         part.twistStart = part.joint[TwistAxis(part)];
         part.twistEnd = part.end[TwistAxis(part)];
         TakeZones(part, *worn[i], part.joint - worn[i]->origin);
+        if (!std::ranges::count(figure.parts, part.growsWith, &FigurePart::name)) part.growsWith.clear();
     }
     return true;
 }

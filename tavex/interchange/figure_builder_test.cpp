@@ -151,6 +151,8 @@ TEST(FigureBuilder, TheHalvesOfASkirtStayTogether) {
     CFigureBuilder builder;
     ASSERT_EQ(builder.BuildFromActors(props), 0);
     LoadedScene made(FigureOf(builder));
+    actor* const waist = made.scene.currentFigure->PartNamed("waist");
+    EXPECT_FALSE(waist->FindChannelOfKind(kAnySmoothScaleChannel)) << "each half would undo its scale";
     const actor* right = made.scene.currentFigure->PartNamed("right");
     EXPECT_EQ(std::ranges::count(right->weldedActors, made.scene.currentFigure->PartNamed("left"),
                                  [](const ObjectRef<actor>& other) { return other.Get(); }),
@@ -420,8 +422,9 @@ TEST_F(StandardFigure, AGarmentBendsAsWhoWearsIt) {
     view.Open();
     figure* person = view.scene.currentFigure;
     std::vector<actor*> props;
-    const std::pair<const char*, int> parts[] = {{"hip", -1},    {"abdomen", 0}, {"chest", 1},
-                                                 {"lCollar", 2}, {"lShldr", 3},  {"rCollar", 2}};
+    const std::pair<const char*, int> parts[] = {{"hip", -1},     {"abdomen", 0}, {"chest", 1},
+                                                 {"lCollar", 2},  {"lShldr", 3},  {"rCollar", 2},
+                                                 {"lForeArm", 4}, {"lHand", 6},   {"lIndex1", 7}};
     for (const auto& [name, above] : parts) {
         actor* prop = NewObject<actor>(kPropType, &view.scene);
         prop->Reset();
@@ -457,6 +460,8 @@ TEST_F(StandardFigure, AGarmentBendsAsWhoWearsIt) {
         EXPECT_LT(farthest, 1e-4f) << name;
         for (actor* part : {worn, skin}) part->EndVertexEdit();
     }
+    person->PartNamed("lHand")->FindChannelById(kScaleId)->SetValue(1.3f);
+    EXPECT_NEAR(garment->PartNamed("lIndex1")->FindChannelById(kScaleId)->GetValue(), 1.3f, 1e-4f) << "a glove grows";
 }
 
 // The hierarchy of the shipped figure and its mesh, through the builder: it takes the same poses.
