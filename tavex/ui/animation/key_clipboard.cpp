@@ -163,17 +163,13 @@ bool IsSameWord(std::string_view a, std::string_view b) {
     return std::ranges::equal(a, b, [](uint8_t x, uint8_t y) { return tolower(x) == tolower(y); });
 }
 
-// Dials first: the zones behind them go by the same names.
+// Only dials are copied: what is hidden goes by the same names.
 CChannel* FindParameter(const actor& object, std::string_view name) {
-    const auto find = [&](bool isHidden) {
-        return object.channels.Find([&](const CChannel* channel) {
-            return channel->IsHidden() == isHidden &&
-                   (IsSameWord(channel->displayName, name) || IsSameWord(channel->internalName, name) ||
-                    IsSameWord(InternalPartName(channel->displayName), name));
-        });
-    };
-    CChannel* const dial = find(false);
-    return dial ? dial : find(true);
+    return object.channels.Find([&](const CChannel* channel) {
+        return !channel->IsHidden() &&
+               (IsSameWord(channel->displayName, name) || IsSameWord(channel->internalName, name) ||
+                IsSameWord(InternalPartName(channel->displayName), name));
+    });
 }
 
 // Degrees are no percentages. A parameter that nobody has here may be of any unit.

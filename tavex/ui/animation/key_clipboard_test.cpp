@@ -32,6 +32,16 @@ TEST_F(KeyClipboard, ValuesGoFromPartToPartAndCanBeTakenBack) {
     Do(cmdPaste);
     EXPECT_NEAR(Value("lShin", kRotateYId), 15, 1e-3f);
     EXPECT_NEAR(Value("lShin", kRotateXId), 0, 1e-3f);
+
+    // Only the hip has a dial for its place.
+    document->SelectActor(Part("hip"));
+    SetValue("hip", kTranslateXId, 0.1f);
+    SetValue("hip", kRotateYId, 10);
+    Do(cmdCopy);
+    document->SelectActor(Part("abdomen"));
+    Do(cmdPaste);
+    EXPECT_NEAR(Value("abdomen", kRotateYId), 10, 1e-3f);
+    EXPECT_EQ(Value("abdomen", kTranslateXId), 0) << "it is torn off";
 }
 
 TEST_F(KeyClipboard, KeysKeepTheirDistanceAndInterpolation) {
