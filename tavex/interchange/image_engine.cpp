@@ -58,6 +58,10 @@ void AddFavoriteFolder(std::string_view folder) {
     favoriteFolders.insert(favoriteFolders.begin(), added);
 }
 
+void ForgetProgramFolder(std::string_view folder) {
+    std::erase_if(programFolders, [&](const std::string& own) { return StrEqualNoCase(own, WithBackslash(folder)); });
+}
+
 // The program's own hold what is named there, or without a folder: somebody else's wood.png is another one.
 std::string FindInFavoriteFolders(std::string_view path) {
     const std::string program = ProgramFolderPath();

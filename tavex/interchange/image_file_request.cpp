@@ -181,6 +181,7 @@ std::string LocateImage(const std::string& wanted) {
     if (found.empty() && gAskForMissingImages) {
         found = AskForMissingFile(wanted);
         gUserFoundImages |= !found.empty();
+        ForgetProgramFolder(DirectoryIn(found));
         if (found.empty() && CallAlertHook(AlertKind::Question, kYesNoAlert, kMissingImageTexts, kAskAgainText) != 1)
             gAskForMissingImages = false;
     }

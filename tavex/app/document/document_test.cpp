@@ -8,6 +8,8 @@
 #include "tavex/app/view/main_view_pane.h"
 #include "tavex/base/offscreen_image.h"
 #include "tavex/fileformat/scene_io.h"
+#include "tavex/interchange/image_engine.h"
+#include "tavex/interchange/image_file_request.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
@@ -291,6 +293,23 @@ TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     OpenScene(folder.Windows("scene.tv3"));
     Do(cmdClearBackground);
     EXPECT_EQ(document->backgroundFile, "") << "nobody asks for it again";
+}
+
+TEST_F(Document, TexturesInTheProgramsOwnFolderAreFoundOnceOneWasShownThere) {
+    const host::TemporaryFolder folder;
+    const std::string program = host::ProgramPath(), wanted = "D:\\models\\wood.png";
+    host::SetProgramPath(folder.Host("tavex"));
+    ResetFavoriteFolders();
+    std::filesystem::create_directories(folder.Host("Runtime/textures"));
+    folder.Write("Runtime/textures/wood.png");
+    AddFavoriteFolder(folder.Windows("Runtime\\textures"));  // as by a texture that was chosen there
+    EXPECT_EQ(FindInFavoriteFolders(wanted), "") << "somebody else's is another one";
+    const Restoring asking(gAskForMissingImages, true);
+    host::HostScript("file \"" + folder.Host("Runtime/textures/wood.png") + "\"\n");
+    EXPECT_NE(LocateImage("D:\\models\\oak.png"), "");
+    EXPECT_NE(FindInFavoriteFolders(wanted), "");
+    host::SetProgramPath(host::HostPath(program));
+    ResetFavoriteFolders();
 }
 
 // Another copy of the program has saved in the same file.
