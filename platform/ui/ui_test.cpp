@@ -261,6 +261,9 @@ TEST_F(Screen, FilesAreChosenAndNeverLostUnasked) {
                   key return)");
     EXPECT_TRUE(AskForFileToOpen(dialog));
     EXPECT_EQ(dialog.path, place + "\\Studies\\walk.tv3");
+    HostScript("wait dialog \"Open\"\ntext \"leap\"\nkey return");
+    EXPECT_TRUE(AskForFileToOpen(dialog));
+    EXPECT_EQ(dialog.path, place + "\\leap.tv3") << "by the name under which it was saved";
 
     HostScript(
         "wait dialog \"Save\"\ntext \"leap\"\nkey return\nwait dialog \"Replace\"\npress \"No\"\nkey ctrl+a\ntext "

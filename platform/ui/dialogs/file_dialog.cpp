@@ -236,7 +236,8 @@ class FileBox {
             return false;
         }
         if (saving && typed.ends_with('/')) return Refuse("There is no folder " + path + ".");
-        if (saving) path = TypedPath(folder, WithExtension(typed));
+        const std::string whole = TypedPath(folder, WithExtension(typed));
+        if (saving || (!FileExists(path.c_str()) && FileExists(whole.c_str()))) path = whole;
         if (path.empty()) return Refuse(kTooLong);
         const bool exists = FileExists(path.c_str());
         if (!saving && !exists) return Refuse("\"" + NameOf(path) + "\" cannot be found.");
