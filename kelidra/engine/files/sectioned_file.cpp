@@ -261,7 +261,7 @@ bool CDPFile::Write(const std::string& path) const {
     host::FileReplacement files;
     for (const auto& [companion, bytes] : companions) {
         host::CreateDirectoryA(GetFileFolder(companion).c_str(), nullptr);  // it may be gone since the start
-        files.Write(companion, bytes);
+        if (!files.Write(companion, bytes)) return false;                   // the last error tells why
     }
     return files.Write(path.empty() ? fileName : path, Text()) && files.Commit();
 }

@@ -75,6 +75,12 @@ TEST_F(SectionedFile, WritesHeaderAndFields) {
     EXPECT_EQ(folder.Read("b.txt"),
               host::WithDiskLineEnds("[TYPE]\nT\n[VERSION]\n1\n[CREATOR]\nme\n[S]\na,-3,0.500000\n"));
     EXPECT_FALSE(file.Write(folder.Windows("no\\folder.txt")));
+
+    std::filesystem::create_directory(folder.Host("taken"));
+    for (const char* companion : {"taken", "c.txt"}) file.AddCompanion(folder.Windows(companion), "c");
+    EXPECT_FALSE(file.Write());
+    EXPECT_EQ(host::GetLastError(), host::ERROR_ACCESS_DENIED) << "the user is told why";
+    EXPECT_FALSE(std::filesystem::exists(folder.Host("c.txt")));
 }
 
 TEST_F(SectionedFile, TooManyLinesAreReportedOnceAndNeverWrittenAsIfWhole) {
