@@ -11,6 +11,7 @@
 #include "tavex/scene/geometry/image_maps.h"
 #include "tavex/scene/globals.h"
 #include "tavex/scene/props/camera.h"
+#include "tavex/scene/props/light.h"
 #include "tavex/ui/animation/anim_palette.h"
 #include "tavex/ui/animation/parameter_graph_window.h"
 #include "tavex/ui/animation/timeline_pane.h"
@@ -18,7 +19,9 @@
 #include "tavex/ui/editors/joint_editor.h"
 #include "tavex/ui/library/library_palette.h"
 #include "tavex/ui/modes/mode_palette.h"
+#include "tavex/ui/modes/mode_palette_panes.h"
 #include "tavex/ui/panes/document_window.h"
+#include "tavex/ui/support/pascal_strings.h"
 #include "tavex/ui/walk/walk_designer_window.h"
 
 namespace {
@@ -125,6 +128,14 @@ TEST_F(Application, KeysChooseNoToolThatIsGrey) {
     Press(0, 0, 'f');
     EXPECT_EQ(gCurrentTool, kFocalTool);
     Press(0, 0, '1');
+
+    constexpr int32_t kRotateButton = 8204;
+    const auto* const rotate = gModes->Window()->Find<CPictureButton>(kRotateButton);
+    Press(0, 0, 'r');
+    EXPECT_TRUE(rotate->GetValue());
+    Press(0, 0, 'c');
+    EXPECT_FALSE(rotate->GetValue()) << "the colour tool has no button, and is on alone";
+    Press(0, 0, 'r');
 }
 
 TEST_F(Application, LightModeReturnsToTheLightChosenLast) {
@@ -133,6 +144,14 @@ TEST_F(Application, LightModeReturnsToTheLightChosenLast) {
     Press(0, 0, '1');
     Press(0, 0, '4');
     EXPECT_EQ(gCurrentActor, second);
+
+    // Its dials tell the colour that was chosen for it.
+    static_cast<light*>(second)->SetColour({0xFFFF, 0, 0}, true);
+    gModes->RefreshWindow();
+    constexpr int32_t kGreen = 8240;
+    Str255 green;
+    gModes->Window()->Find<CParmValue>(kGreen)->GetText(green);
+    EXPECT_EQ(WindowsText(green), "0.000");
     Press(0, 0, '1');
 }
 

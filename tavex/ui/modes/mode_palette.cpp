@@ -206,7 +206,7 @@ void CModes::SetTool(int newTool, bool turnOn) {
     if (CMouseTask* task = TaskOfTool(tool)) gCurrentToolTask = task;
     for (const auto& button : kTools) {
         if (button.tool == tool && turnOn) PressButton(button.item);
-        if (button.tool != tool && !turnOn && Button(button.item)) Button(button.item)->SetValue(0);
+        if (button.tool != tool && Button(button.item)) Button(button.item)->SetValue(0);
     }
     TUIDoc* document = OpenDocument();
     if (document && tool != kGroupTool) document->EndGroupPick(true);
@@ -262,6 +262,7 @@ void CModes::ShowDials(bool on) {
 }
 
 void CModes::RefreshWindow() {
+    RefreshDialValues();
     if (window) window->Refresh();
 }
 
