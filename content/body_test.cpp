@@ -42,7 +42,7 @@ TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
         const BodyField field(table);
         std::map<std::pair<int, int>, int> edges;
         std::set<std::array<long, 3>> places;
-        int folded = 0, foldedBelowJaw = 0;
+        int folded = 0, foldedBelowJaw = 0, lipsAtEyes = 0;
         for (const BodyMesh::Face& face : mesh.faces) {
             const size_t count = face.corners.size();
             const std::string& part = mesh.parts[size_t(face.part)];
@@ -53,12 +53,15 @@ TEST(Body, SkinIsClosedAndTheSameOnBothSides) {
                 normal += Cross(model.plainPoints[size_t(a)], model.plainPoints[size_t(b)]);
                 middle += model.plainPoints[size_t(a)] / double(count);
             }
-            const bool isHead = part == "head", isSkin = mesh.materials[size_t(face.material)] == "skin";
+            const std::string& material = mesh.materials[size_t(face.material)];
+            const bool isHead = part == "head", isSkin = material == "skin";
+            lipsAtEyes += material == "lips" && middle.y > table["eye.y"] - 2;
             if (!isSkin || middle.x < 0 || (isHead && middle.y > 164)) continue;  // the face has folds of its own
             if (Dot(Normalized(normal), Normalized(field.Gradient(middle))) < 0.1) ++(isHead ? foldedBelowJaw : folded);
         }
         EXPECT_LT(folded, 20) << "they lie between fingers and toes";
         EXPECT_EQ(foldedBelowJaw, 0);
+        EXPECT_EQ(lipsAtEyes, 0) << "lipstick would colour the lids";
 
         int open = 0;
         for (const auto& [edge, uses] : edges) {

@@ -170,7 +170,7 @@ class Rings {
         Join(outer, lid, head, 0);
         Join(lid, edge, head, 0);
         Join(edge, inside, head, [&](size_t n) { return n >= half ? lashes : 0; });
-        Join(inside, last, head, [&](size_t n) { return n >= half ? lashes : lips; });
+        Join(inside, last, head, [&](size_t n) { return n >= half ? lashes : 0; });
         net.eyelids = {{outer, 0.18}, {lid, 0.62}, {edge, 1}, {inside, 1}, {last, 1}};
     }
 
