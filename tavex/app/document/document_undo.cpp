@@ -55,7 +55,7 @@ void TUIDoc::ForgetUndo() {
     NotifyTask(nullptr);
 }
 
-// What was chosen before is chosen again where the present choice goes.
+// What was chosen before is chosen again where the present choice goes, but no camera: the view would go to it.
 void TUIDoc::Exchange(SceneChange& change, actor* before) {
     const camera* const eye = currentCamera;
     change.Exchange();
@@ -64,7 +64,7 @@ void TUIDoc::Exchange(SceneChange& change, actor* before) {
     if (eye != currentCamera && gCurrentMode == kCameraMode)
         SelectActor(currentCamera);
     else if (isGone(gCurrentActor))
-        SelectActor(before && !isGone(before) ? before : currentCamera);
+        SelectActor(before && !isGone(before) && !before->IsKindOf(kCameraType) ? before : currentCamera);
     if (isGone(gLastBodyPart)) ForgetLastBodyPart();  // the group editor would go on with it
     SelectActor(currentActor, Tools::Stay);           // it may be another figure's again
     if (eye != currentCamera) UpdateWindowTitle();

@@ -30,7 +30,21 @@ constexpr int16_t kNoFolders = 27, kFolderNotMade = 35, kNotDeleted = 33;  // me
 constexpr int16_t kIndexId = 1001;
 constexpr size_t kIndexSize = 264, kIndexName = 2;
 
+int16_t programResources = -1;
+
+// Libraries are remembered in the program's own resource file. A scene leaves that of its figure in front.
+class ProgramResources {
+  public:
+    ProgramResources() : before(CurResFile()) { UseResFile(programResources); }
+    ~ProgramResources() { UseResFile(before); }
+    ProgramResources(const ProgramResources&) = delete;
+
+  private:
+    const int16_t before;
+};
+
 std::string RememberedLibrary(LibraryKind kind) {
+    const ProgramResources current;
     const Handle stored = GetResource(InfoOf(kind).indexType, kIndexId);
     if (!stored || GetHandleSize(stored) < Size(kIndexSize)) return {};
     const char* name = *stored + kIndexName;
@@ -38,6 +52,7 @@ std::string RememberedLibrary(LibraryKind kind) {
 }
 
 void ForgetLibrary(LibraryKind kind) {
+    const ProgramResources current;
     const Handle stored = Get1Resource(InfoOf(kind).indexType, kIndexId);
     if (!stored) return;
     RemoveResource(stored);
@@ -60,6 +75,7 @@ void StopPlaying() {
 }  // namespace
 
 void CLibraries::Init(CDirectorOwner* chief) {
+    programResources = CurResFile();  // no scene has been read yet
     CFloatDirector::Init(chief);
     RegisterLibraryPaneClasses();
     BuildWindow(kView);
@@ -152,6 +168,7 @@ void CLibraries::OpenCurrentLibrary() {
 
 // In the program's own resource file, for the next start. Where that can't be written it is not kept.
 void CLibraries::SaveLibraryIndex() const {
+    const ProgramResources current;
     const std::string& library = GetLibraryName();
     if (RememberedLibrary(kind) == library) return;
     ForgetLibrary(kind);

@@ -116,6 +116,19 @@ TEST_F(Library, LightsAndCamerasCanBeTakenBack) {
     }
 }
 
+TEST_F(Library, OnTheWayToACloseUpTheLensKeepsThePersonInView) {
+    document->animController->SetFrameCount(41, false, false);
+    for (const char* first : {"From Above", "From Below", "From Afar"}) {
+        for (const auto& [frame, name] : {std::pair{0, first}, {20, first}, {40, "Close Up"}}) {
+            document->animController->GoToFrame(float(frame));
+            Apply(LibraryKind::Camera, "Basic Cameras", name);
+        }
+        CChannel& lens = *document->mainCamera->FindChannelById(kFocalId);
+        for (int frame = 0; frame <= 20; ++frame)
+            EXPECT_GT(lens.ValueAtFrame(float(frame)), lens.ValueAtFrame(0) / 4) << first << " at " << frame;
+    }
+}
+
 TEST_F(Library, TheDialsAreThoseOfTheCameraThatComes) {
     const Restoring mode(gCurrentMode, int32_t(kCameraMode));
     const auto expectDialsOfMainCamera = [&] {
@@ -310,6 +323,15 @@ TEST_F(Library, PropsAreNumbered) {
     ASSERT_TRUE(WriteLibrarySnippet(*document, {LibraryKind::Prop, "Basic Props", "Own"}, false));
     Apply(LibraryKind::Prop, "Basic Props", "Own");
     EXPECT_EQ(gCurrentActor->displayName, "Moon");
+
+    Do(cmdSelectCamera);
+    Apply(LibraryKind::Prop, "Basic Props", "Ball");
+    const int32_t count = document->actors.GetCount();
+    gTavex->EventDone();
+    Do(cmdFaceCamera);
+    Do(cmdUndo);
+    EXPECT_EQ(document->actors.GetCount(), count - 1);
+    EXPECT_EQ(document->currentCamera, document->faceCamera) << "Undo takes the prop away, not the view";
 
     const std::pair<const char*, const char*> kNames[] = {
         {"chair_2", "chair"}, {"chair 12", "chair"}, {"chair_a2", "chair_a2"}, {"_2", "_2"}, {"chair_", "chair_"}};
@@ -1060,6 +1082,20 @@ TEST_F(Library, ThePaletteOpensWithWhatHasComeMeanwhile) {
     EXPECT_EQ(gLibraries->SelectedEntry().name, "0 New.tv2");
     std::filesystem::remove(FolderOf("pose/" + library + "/0 New.tv2"));
     gLibraries->CloseWindow(gLibraries->Window());
+}
+
+TEST_F(Library, TheOneInUseIsRememberedByTheProgramAndNotByTheFigure) {
+    const int16_t ofFigure = int16_t(Person().resourceId), before = CurResFile();
+    UseResFile(ofFigure);
+    const std::string library = gLibraries->GetLibraryName();
+    ASSERT_TRUE(gLibraries->NewLibrary("Mine"));
+    EXPECT_EQ(CurResFile(), ofFigure);
+    constexpr int16_t kIndexId = 1001;
+    const Handle index = GetResource(InfoOf(gLibraries->CurrentKind()).indexType, kIndexId);
+    ASSERT_TRUE(index);
+    EXPECT_NE(HomeResFile(index), ofFigure);
+    gLibraries->NewLibrary(library);
+    UseResFile(before);
 }
 
 TEST_F(Library, PopupsAreFilledWithAnyText) {
