@@ -297,7 +297,7 @@ TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
 
 TEST_F(Document, TexturesInTheProgramsOwnFolderAreFoundOnceOneWasShownThere) {
     const host::TemporaryFolder folder;
-    const std::string program = host::ProgramPath(), wanted = "D:\\models\\wood.png";
+    const std::string wanted = "D:\\models\\wood.png";
     host::SetProgramPath(folder.Host("tavex"));
     ResetFavoriteFolders();
     std::filesystem::create_directories(folder.Host("Runtime/textures"));
@@ -308,7 +308,7 @@ TEST_F(Document, TexturesInTheProgramsOwnFolderAreFoundOnceOneWasShownThere) {
     host::HostScript("file \"" + folder.Host("Runtime/textures/wood.png") + "\"\n");
     EXPECT_NE(LocateImage("D:\\models\\oak.png"), "");
     EXPECT_NE(FindInFavoriteFolders(wanted), "");
-    host::SetProgramPath(host::HostPath(program));
+    host::SetProgramPath("");
     ResetFavoriteFolders();
 }
 

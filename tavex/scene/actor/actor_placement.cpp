@@ -36,8 +36,8 @@ Vector3 OrientationUnder(const Matrix4& parentWorld, actor& object) {
     return needsNone ? Vector3{} : AxesThatHold(parentWorld, place);
 }
 
-// A key between others bends the curves around it. It goes where these hold the same place without it. A free hand or
-// foot lies where its limb ends, whatever its dials say: there the values count, too.
+// A key between others bends the curves around it. It goes where these hold the same place without it. A hand or foot
+// that is still on its limb shows no translation: there the values count, too.
 void LeaveOutNeedlessKey(actor& object, int currentFrame) {
     const auto areNear = [](const auto& a, const auto& b) {
         constexpr float kSame = 1e-4f;

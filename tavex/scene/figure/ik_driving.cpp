@@ -446,8 +446,8 @@ void figure::PrepareBakeKeys(inkyChain* only) {
     });
 }
 
-// The goal has just changed its parent, so its present angles say nothing about the new ones. These go on from the key
-// before: otherwise it spins between the keys.
+// The goal has just changed its parent, so its present angles say nothing about the new ones. These go on from the
+// given ones: otherwise it spins between the keys.
 void figure::BakeWithGoalFrom(inkyChain* chain, Vector3& angles) {
     actor* goal = chain->Goal();
     if (goal) goal->rotationAngles = angles;
@@ -478,7 +478,7 @@ void figure::BakeChain(inkyChain* chain, bool keepGoal) {
             scene->UpdateAndSolve();  // a limb may hold this one, too
             ReleaseInkyGoals(chain, keepGoal);
             limitGoal(true);
-            goalAngles = goalAngles * (2.0f / 3);  // nearer to its rest: whole turns would wring the hand
+            goalAngles = goalAngles * (2.0f / 3);  // whole turns would wring the hand; nearer to rest it would spin
             BakeWithGoalFrom(chain, goalAngles);
             AttachInkyGoals(chain);
         });

@@ -280,7 +280,7 @@ TEST_F(FigureIk, SwitchingLeavesNoWholeTurnsInTheHand) {
     CChannel* const twist = hand->FindChannelById(kRotateXId);
     for (int third = 1; third <= 3; ++third) twist->SetValueAtFrame(120.0f * float(third), 5 * third);
     body->BakeChain(arm, false);
-    EXPECT_NEAR(twist->ValueAtFrame(10), 240, 1) << "it does not spin on the way";
+    EXPECT_NEAR(twist->ValueAtFrame(10), 240, 1) << "up to here it goes on";
     EXPECT_NEAR(twist->ValueAtFrame(15), 0, 1);
 }
 

@@ -1085,7 +1085,7 @@ TEST_F(Library, ThePaletteOpensWithWhatHasComeMeanwhile) {
 }
 
 TEST_F(Library, TheOneInUseIsRememberedByTheProgramAndNotByTheFigure) {
-    const int16_t ofFigure = int16_t(Person().resourceId), before = CurResFile();
+    const int16_t ofFigure = Person().resourceId, before = CurResFile();
     UseResFile(ofFigure);
     const std::string library = gLibraries->GetLibraryName();
     ASSERT_TRUE(gLibraries->NewLibrary("Mine"));
