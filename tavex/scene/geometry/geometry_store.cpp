@@ -13,6 +13,7 @@
 #include "platform/streams.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
+#include "tavex/base/current_resource_file.h"
 #include "tavex/base/folder_scanning.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
@@ -39,19 +40,6 @@ std::string FullPath(std::string_view path, int volume, int directory) {
     std::string full;
     return PathOf(directory, int16_t(volume), windowsPath, &full) == noErr ? full : windowsPath;
 }
-
-// Makes another resource file the current one for the length of a block.
-class CurrentResourceFile {
-  public:
-    explicit CurrentResourceFile(int file) {
-        if (file != -1) UseResFile(int16_t(file));
-    }
-    ~CurrentResourceFile() { UseResFile(before); }
-    CurrentResourceFile(const CurrentResourceFile&) = delete;
-
-  private:
-    const int16_t before = CurResFile();
-};
 
 // The data of a resource, released at the end of a block.
 class GeometryResource {

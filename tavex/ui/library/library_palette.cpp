@@ -7,6 +7,7 @@
 #include "tavex/app/document/ui_anim_controller.h"
 #include "tavex/app/shell/tui_app.h"
 #include "tavex/base/alert_hook.h"
+#include "tavex/base/current_resource_file.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/preferences.h"
@@ -30,21 +31,11 @@ constexpr int16_t kNoFolders = 27, kFolderNotMade = 35, kNotDeleted = 33;  // me
 constexpr int16_t kIndexId = 1001;
 constexpr size_t kIndexSize = 264, kIndexName = 2;
 
+// Libraries are remembered in the program's own resource file. A scene leaves that of its figure in front.
 int16_t programResources = -1;
 
-// Libraries are remembered in the program's own resource file. A scene leaves that of its figure in front.
-class ProgramResources {
-  public:
-    ProgramResources() : before(CurResFile()) { UseResFile(programResources); }
-    ~ProgramResources() { UseResFile(before); }
-    ProgramResources(const ProgramResources&) = delete;
-
-  private:
-    const int16_t before;
-};
-
 std::string RememberedLibrary(LibraryKind kind) {
-    const ProgramResources current;
+    const CurrentResourceFile own(programResources);
     const Handle stored = GetResource(InfoOf(kind).indexType, kIndexId);
     if (!stored || GetHandleSize(stored) < Size(kIndexSize)) return {};
     const char* name = *stored + kIndexName;
@@ -52,7 +43,7 @@ std::string RememberedLibrary(LibraryKind kind) {
 }
 
 void ForgetLibrary(LibraryKind kind) {
-    const ProgramResources current;
+    const CurrentResourceFile own(programResources);
     const Handle stored = Get1Resource(InfoOf(kind).indexType, kIndexId);
     if (!stored) return;
     RemoveResource(stored);
@@ -168,7 +159,7 @@ void CLibraries::OpenCurrentLibrary() {
 
 // In the program's own resource file, for the next start. Where that can't be written it is not kept.
 void CLibraries::SaveLibraryIndex() const {
-    const ProgramResources current;
+    const CurrentResourceFile own(programResources);
     const std::string& library = GetLibraryName();
     if (RememberedLibrary(kind) == library) return;
     ForgetLibrary(kind);
