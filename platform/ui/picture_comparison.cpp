@@ -64,7 +64,8 @@ std::string DifferenceFromStoredPicture(const HostPicture& is, const std::string
     const HostPicture half = Halved(is);
     if (std::getenv("UPDATE_PICTURES")) return half.SavePng(hostPath) ? "" : hostPath + " cannot be written.";
     const auto stored = LoadPng(hostPath);
-    return stored ? DifferenceOfPictures(half, *stored) : hostPath + " cannot be read.";
+    if (!stored) return hostPath + " cannot be read.";
+    return DifferenceOfPictures(stored->width == is.width ? is : half, *stored);
 }
 
 }  // namespace host
