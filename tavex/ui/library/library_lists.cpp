@@ -6,6 +6,7 @@
 #include "platform/files.h"
 #include "platform/host_names.h"
 #include "platform/locale.h"
+#include "tavex/base/current_resource_file.h"
 #include "tavex/base/resource_ids.h"
 #include "tavex/base/text_lines_and_paths.h"
 #include "tavex/fileformat/blocks.h"
@@ -64,14 +65,8 @@ void ForEachFile(const std::string& folder, Visit visit) {
 }
 
 // The program's own resource file is the current one again when the work with another is done.
-class OtherResourceFile {
-  public:
-    explicit OtherResourceFile(CResFile& file) : before(CurResFile()) { file.MakeCurrent(); }
-    ~OtherResourceFile() { UseResFile(before); }
-    OtherResourceFile(const OtherResourceFile&) = delete;
-
-  private:
-    const int16_t before;
+struct OtherResourceFile : CurrentResourceFile {
+    explicit OtherResourceFile(CResFile& file) : CurrentResourceFile(-1) { file.MakeCurrent(); }
 };
 
 }  // namespace
