@@ -1,8 +1,10 @@
 // A scene file as a whole. First come the names and meshes of all actors, then their settings, the figures that tie
 // them together, and what belongs to the document.
 
+#include "macshim/files/paths_and_volumes.h"
 #include "macshim/resources/resource_manager.h"
 #include "platform/files.h"
+#include "platform/moved_files.h"
 #include "tavex/base/alert_hook.h"
 #include "tavex/base/arrays.h"
 #include "tavex/base/folder_scanning.h"
@@ -70,8 +72,15 @@ void ReadUseResFile(SceneReader& in, bool isFigure) {
     if (named.empty() || named == GetIndexedString(kScenePathTexts, kDefaultSceneItem) ||
         named == ":scripts:camerasAndLights")
         return;
-    const std::string path = PathOfToday(named), fullPath = ProgramFilePath(path);
-    const int file = isFigure ? OpenGeometryOfObj(fullPath, in.FileName()) : OpenGeometryCompanion(fullPath);
+    const auto open = [&](const std::string& place) {
+        return isFigure ? OpenGeometryOfObj(place, in.FileName()) : OpenGeometryCompanion(place);
+    };
+    std::string path = PathOfToday(named), fullPath = ProgramFilePath(path);
+    int file = open(fullPath);
+    if (file == -1 && !host::FileExists(fullPath.c_str())) {
+        const std::string besideScene = host::FindMovedFile(fullPath, {std::string(DirectoryIn(in.FileName()))});
+        if (!besideScene.empty()) file = open(path = fullPath = besideScene);
+    }
     gCurrentResFile = {int16_t(file), path};
     if (isFigure) gFigureResFile = gCurrentResFile;
     if (file == -1) return in.Warn(MessageText(kResourceMissingMessage, fullPath));
@@ -183,6 +192,16 @@ void DiscardUnplacedActors(SceneReader& in, bool keepsAny) {
     }
 }
 
+// Where a block has a brace too many the scene ends there, and the rest of it stands behind its end.
+void LookBehindEnd(SceneReader& in) {
+    for (std::string_view word = in.Word(); !word.empty(); word = in.Word()) {
+        if (word != "{") continue;
+        in.Note("the scene ends before this block");
+        in.isCutShort = true;
+        return;
+    }
+}
+
 // A scene is read on top of the standard cameras and lights. One that the program has saved names all of them but for
 // those that were deleted; others may count on them.
 void DropViewsNotInFile(const SceneReader& in) {
@@ -256,12 +275,13 @@ int CUniverse::Read(SceneReader& in) {
     const Restoring offset(gGeomHandlerOffset, gGeomHandlerOffset);
     const ObjectRef<figure> figureBefore(currentFigure.Get());
     gAskForMissingImages = true;
-    const bool isScene = in.StartsWithBlock();
+    const bool isScene = in.StartsWithBlock(), isOpened = gOpeningDocument && !SceneIO(kMergeIO) && !gImportingScene;
     if (!SceneIO(kMergeIO)) gSceneFileVersion = kVersionOfOldScenes;  // which don't tell it
     try {
         ReadBlock(in, *this, kSceneKeywords, ReadActorOfScene);
         if (isScene && SceneIO(kSecondBlockIO) && in.StartsWithBlock())
             ReadBlock(in, *this, kSceneKeywords, ReadActorOfScene);
+        if (isScene && isOpened) LookBehindEnd(in);
     } catch (const std::bad_alloc&) {
         gMemoryFailed = true;
     }
@@ -273,7 +293,7 @@ int CUniverse::Read(SceneReader& in) {
 
     if (!rootActor) rootActor = LookupReadActor(in, "UNIVERSE");
     DiscardUnplacedActors(in, true);
-    if (gOpeningDocument && !SceneIO(kMergeIO) && !gImportingScene && !in.isCutShort) DropViewsNotInFile(in);
+    if (isOpened && !in.isCutShort) DropViewsNotInFile(in);
     HangUnderRoot(*this);
     if (!SceneIO(kMergeIO)) animController->DropKeysBehindEnd();
     for (const auto& task : in.afterwards) task();

@@ -182,6 +182,15 @@ TEST(SceneFile, KeepsTheFigureWhoseModelIsMissing) {
     EXPECT_EQ(std::ranges::count(horse.Complaints(), '\n'), 1);
     models.Write("horse.obj", "g head\nv 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
     EXPECT_TRUE(LoadedScene(horse.Text()).scene.figures.GetFirst()->root->geometry);
+
+    host::TemporaryFolder moved;
+    moved.Write("scene.tv3", horse.Text());
+    std::filesystem::rename(models.Host("horse.obj"), moved.Host("horse.obj"));
+    std::filesystem::remove(models.Host("horse.rsr"));
+    LoadedScene beside;
+    EXPECT_EQ(beside.ReadFile(moved.Windows("scene.tv3")), 0);
+    EXPECT_TRUE(beside.scene.figures.GetFirst()->root->geometry);
+    EXPECT_NE(beside.Text().find("figureResFile " + moved.Windows("horse.obj")), std::string::npos);
 }
 
 TEST(SceneFile, AFigureWithoutAModelLeavesThatOfTheOneBefore) {

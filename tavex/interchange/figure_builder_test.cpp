@@ -333,7 +333,7 @@ TEST_F(StandardFigure, TakesAModelThatLiesBesideItsHierarchy) {
     ReplaceTextFile(path, "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nv 9 9 9\ng rod\nf 1 2 3 4\n");
     for (const std::string& name : {std::string("rod.obj"), host::HostPath(path)}) {
         CFigureBuilder builder;
-        const std::string text = "objFile " + name + "\n1 rod yxz\n";
+        const std::string text = "\xEF\xBB\xBFobjFile " + name + "\n1 rod yxz\n";
         EXPECT_EQ(builder.ReadHierarchyFile(TextFile(text), folder.Windows() + "\\"), 0) << name;
         EXPECT_NE(FigureOf(builder).find("figureResFile " + path), std::string::npos) << name;
     }

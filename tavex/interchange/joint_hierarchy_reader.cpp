@@ -32,6 +32,7 @@ class HierarchyReader {
         : figure(figure), partFiles(partFiles) {}
 
     int ReadLine(std::string_view line) {
+        if (line.starts_with("\xEF\xBB\xBF")) line.remove_prefix(3);
         for (std::string_view word = NextWord(line); !word.empty(); word = NextWord(line)) {
             if (word[0] == '#' || word.starts_with("//")) return 0;
             if (word == "objFile") return figure.geometryFile = ValueOf(line), 0;

@@ -144,14 +144,14 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
     const std::string path = PathOfSpec(spec);
     if (!IsReadable(path, type)) return false;
     SetWatchCursor();
-    CImageFileRequest::SetFolder(path);  // whole projects are moved: what the scene names may lie beside it
     if (!gImportingScene) {
+        CImageFileRequest::SetFolder(path);  // whole projects are moved: what the scene names may lie beside it
         file = std::make_unique<CDataFile>();
         file->Specify(spec);
         fileVersion = host::FileVersion(path);
     }
     const bool isRead = ReadSceneFile(path);
-    if (!gImportingScene) UpdateWindowTitle();
+    UpdateWindowTitle();
     FollowCurrentFigure();
     InitCursor();
     return isRead;

@@ -93,9 +93,12 @@ TEST_F(HostileScenes, AMeshFromElsewhereIsNotAddedToTheProgramsOwn) {
 }
 
 TEST_F(HostileScenes, HalfASceneIsToldAndNeverSavedOverItsFile) {
-    Open(sound.substr(0, sound.size() / 2));
-    EXPECT_GE(questions, 1);
-    EXPECT_FALSE(document->file);
+    const std::string withBraceTooMany = std::string(sound).insert(sound.rfind("\nfigure "), "\n\t}\r");
+    for (const std::string& half : {sound.substr(0, sound.size() / 2), withBraceTooMany}) {
+        Open(half);
+        EXPECT_GE(questions, 1);
+        EXPECT_FALSE(document->file);
+    }
 }
 
 TEST_F(HostileScenes, RevertKeepsTheDocumentWhenItsFileIsGoneOrDamaged) {
