@@ -4,11 +4,14 @@
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
 #include "tavex/base/resource_ids.h"
+#include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
+#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/anim_controller.h"
+#include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/height_above_floor.h"
 #include "tavex/scene/figure/switched_limbs.h"
@@ -130,6 +133,29 @@ std::vector<actor*> EndsPosedByLimb(const figure& person, const std::string& pat
     return posed;
 }
 
+// The same turn can be told by other angles. A hand that is held goes on from those of the key before, or it would spin
+// on the way.
+void TurnOnFromKeyBefore(actor& goal) {
+    const RotationChannels rotations = goal.RotationOrder();
+    if (!rotations.AreComplete()) return;
+    const int frame = int(goal.scene->animController->CurrentFrame());
+    Vector3 before, present;
+    for (int axis = 0; axis < 3; ++axis) {
+        const CKeyTrack& keys = *rotations.channels[axis]->track;
+        const int last = keys.KeyIndexAtOrBefore(frame - 1);
+        if (last < 0) return;
+        before[axis] = keys.KeyAt(last)->value;
+        present[axis] = keys.ValueAt(float(frame));
+    }
+    Matrix4 turn;
+    Vector3 angles;
+    MatrixFromAngles(DegreesToRadians(present.x), DegreesToRadians(present.y), DegreesToRadians(present.z),
+                     rotations.order, turn);
+    MatrixToAngles(turn, angles, rotations.order, before);
+    if (Length(angles - present) < 1) return;  // degree
+    for (int axis = 0; axis < 3; ++axis) rotations.channels[axis]->SetValue(angles[axis]);
+}
+
 }  // namespace
 
 // ---- Poses ----
@@ -177,7 +203,10 @@ bool figure::WritePoseFile(const char* name, const char* subFolder, const PoseFi
     WriteClearKeys(out);
     out("\nthighLength ", MeasureThighLength(), "\n");
     out("canonType ", canonType, "\n");
-    if (options.bakeIK) BakeAllChains(options.keepBody);
+    if (options.bakeIK) {
+        if (root) ActorKeyRange(root, first, first);  // held limbs get their angles where the figure has keys
+        BakeAllChains(options.keepBody);
+    }
     out.Try([&] { WriteWholeFigure(*this, out); });
     if (options.bakeIK) BakeAllChainsFromOff(options.keepBody);
     // A first block that is not whole is refused at once: the next one would know nothing of it.
@@ -200,6 +229,9 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
         const int first = int(scene->animController->CurrentFrame());
         if (options.bakeIK && gPose.placesTrunk) FigureLiftLike(this, gPose.heads, first, first + gPose.frameCount - 1);
     }
+    if (gPose.frameCount == 1)
+        for (const inkyChain* chain : ChainsInUse(*this))
+            if (chain->Goal()) TurnOnFromKeyBefore(*chain->Goal());
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;
 }
@@ -298,21 +330,26 @@ bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
 // ---- Whole figures ----
 
 // A rider comes without the horse, and a foot without the pedal that it hangs on. Eyes look where they do, but after
-// nothing that stays behind. Restored, it stands as it does now.
+// nothing that stays behind. Restored, it stands as it does now. The sizes that a garment has from its wearer stay with
+// that one.
 bool figure::WriteFigureFile(const char* name, const char* subFolder) {
     const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
-    const auto [first, last] = FramesToWrite(*scene);
-    PassingChanges passing(first, last);
-    for (actor* part : actors) {
-        actor* const own = part == root ? scene->rootActor : root;
-        if (part->parent && part->parent->figure != this && part->parent != own) passing.Hang(*part, own);
-        const actor* const target = part->pointAtChannel ? part->pointAtChannel->target.Get() : nullptr;
-        if (target && target->figure != this) passing.KeepAim(*part);
-    }
-    for (actor* part : actors) passing.StoreAsItStands(*part);
     SceneWriter out;
-    BeginSceneText(out);
-    WriteWholeFigure(*this, out);
+    {
+        const auto [first, last] = FramesToWrite(*scene);
+        PassingChanges passing(first, last);
+        for (actor* part : actors) {
+            actor* const own = part == root ? scene->rootActor : root;
+            if (part->parent && part->parent->figure != this && part->parent != own) passing.Hang(*part, own);
+            const actor* const target = part->pointAtChannel ? part->pointAtChannel->target.Get() : nullptr;
+            if (target && target->figure != this) passing.KeepAim(*part);
+        }
+        for (actor* part : actors) passing.StoreAsItStands(*part);
+        for (actor* part : actors)
+            if (part->conformingTarget) TakeOff(*part);
+        BeginSceneText(out);
+        WriteWholeFigure(*this, out);
+    }
     out("\tsetGeomHandlerOffset 0 0.3487 0\n");
     return SaveLibraryItem(out, LibraryPath(kFigureFolder, TextOf(subFolder), TextOf(name)));
 }

@@ -181,6 +181,31 @@ TEST_F(LibraryItems, APoseOfAChainFitsAFigureWithoutIt) {
     EXPECT_LT(Length(way(shorter) - way(other)), 0.01f);
 }
 
+TEST_F(LibraryItems, APoseOfAHeldLimbIsThatOfItsFrame) {
+    inkyChain* const arm = small.body->ChainAt(small.body->NewInkyChain());
+    for (const char* part : {"lShldr", "lForeArm", "lHand"}) small.body->AddToChain(arm, small.Part(part), true);
+    small.body->BakeChainFromOff(arm, false);
+    CAnimController& time = *small.scene.animController;
+    const auto elbow = [&](int frame) {
+        time.SetCurrentFrame(float(frame), false, false);
+        small.scene.UpdateAll();
+        small.scene.UpdateAndSolve();
+        return MatrixTransformPoint(small.Part("lForeArm")->origin, small.Part("lForeArm")->displayMatrix);
+    };
+    for (const int id : {kTranslateXId, kTranslateYId})
+        small.Part("lHand")->FindChannelById(id)->SetValueAtFrame(-0.1f, 20);
+    const Vector3 between = elbow(10);
+    ASSERT_TRUE(SavePose(*small.body, "between", nullptr, {.noRange = true}));
+    ApplyPose(*small.body, "between", nullptr, {});
+    EXPECT_LT(Length(elbow(10) - between), 1e-3f);
+
+    // The key before tells the same turn by other angles: between the two the hand would spin.
+    for (int axis = 0; axis < 3; ++axis) Turn("lHand", axis)->SetValueAtFrame(180, 10);
+    time.SetCurrentFrame(20, false, false);
+    ApplyPose(*small.body, "between", nullptr, {});
+    for (int axis = 0; axis < 3; ++axis) EXPECT_NEAR(Turn("lHand", axis)->GetValue(), 180, 1) << axis;
+}
+
 TEST_F(LibraryItems, APoseLetsShorterLegsDownLess) {
     CChannel* height = small.Part("hip")->FindChannelById(kTranslateYId);
     height->SetValue(-0.2f);

@@ -208,6 +208,16 @@ void MoveToJoints(figure& made, const Heritage& heritage, const std::unordered_s
     }
 }
 
+// What a hand or a foot hangs on is where it was, and the dials count from the joint.
+void StayOnHolders(const figure& made, const Heritage& heritage) {
+    for (const auto& chain : made.chains) {
+        actor* const end = chain->Goal();
+        if (!end || !end->parent || HolderOf(*end) != end->parent) continue;
+        const auto old = heritage.parts.find(BaseName(end->internalName));
+        if (old != heritage.parts.end()) ActorMoveAtAllKeys(end, old->second.joint - end->origin);
+    }
+}
+
 // The pose brings the hair of the old figure, where that had some.
 void TakeOffOwnHair(TUIDoc& document, figure& made, const Heritage& heritage) {
     actor* const own = heritage.kept.props && heritage.hasHair ? FindHair(made) : nullptr;
@@ -230,6 +240,7 @@ void TakePose(figure& made, const Heritage& heritage, const PoseOnFile& pose) {
         own.insert(hair);
     }
     MoveToJoints(made, heritage, own);
+    StayOnHolders(made, heritage);
 }
 
 // ---- Size, height and colours

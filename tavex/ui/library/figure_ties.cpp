@@ -14,7 +14,6 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/ik_chains.h"
-#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
@@ -86,10 +85,7 @@ void LeaveLostCarriers(const figure& old, const figure& made, const KeptGeometry
 }
 
 void Wear(figure& person, figure& worn) {
-    if (worn.canonType != person.canonType) {
-        FigureCentreBody(&worn);
-        worn.ApplyCanonType(person.CanonTypeCommand());
-    }
+    if (worn.canonType != person.canonType) worn.NoteCanonType(person.CanonTypeCommand());
     worn.ConformTo(&person);
 }
 

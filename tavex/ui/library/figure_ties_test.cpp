@@ -199,6 +199,22 @@ TEST_F(FigureTies, AHandStaysOnWhatHangsOnItsOwnShirt) {
     EXPECT_LT(Length(Part("lHand")->GetWorldMatrix().Translation() - place), 1e-3f);
 }
 
+TEST_F(FigureTies, AHeldHandStaysWhereItHangsWhenSomebodySmallerComes) {
+    actor* const box = Add(cmdCreateBox, "Box", {0.2f, 0.3f, 0.1f});
+    Person().BakeChainFromOff(Part("lHand")->goalOfChain, false);
+    for (const auto& [id, way] : {std::pair(kTranslateXId, -0.1f), {kTranslateYId, -0.1f}, {kTranslateZId, 0.08f}})
+        SetValue("lHand", id, way);
+    document->ChangeParent(*Part("lHand"), box, false);
+    const auto joint = [&] {
+        document->UpdateAndSolve();
+        return MatrixTransformPoint(Part("lHand")->origin, Part("lHand")->GetWorldMatrix());
+    };
+    const Vector3 before = joint();
+    Change("People", "Small Figure", false, false);
+    EXPECT_EQ(Part("lHand")->parent, box);
+    EXPECT_LT(Length(joint() - before), 1e-3f);
+}
+
 TEST_F(FigureTies, TheHairOfTheUsersOwnFigureIsKnownForHair) {
     ASSERT_TRUE(Person().WriteFigureFile("Own.cr2", "People"));
     Do(cmdCreateSpotLight);

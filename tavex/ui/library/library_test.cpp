@@ -922,6 +922,25 @@ TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
     EXPECT_NEAR(Value("BODY", kScaleId), 1, 1e-4f);
 }
 
+TEST_F(Library, AShirtHasTheSizeOfTheChildWhoWearsItAndIsKeptInItsOwn) {
+    figure& child = Person();
+    Do(cmdHeight5);
+    SetValue("BODY", kScaleId, 0.4f);
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
+    figure& shirt = Person();
+    shirt.ConformTo(&child);
+    document->SetCurrentFigure(&child);
+    host::HostScript("wait\nkey return\nwait\npress \"Keep the proportions of the present figure\"\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    document->SetCurrentFigure(&shirt);
+    EXPECT_NEAR(Value("BODY", kScaleId), 0.4f, 1e-4f) << "on another child";
+
+    ASSERT_TRUE(shirt.WriteFigureFile("Kept.cr2", "Clothes"));
+    EXPECT_NEAR(Value("BODY", kScaleId), 0.4f, 1e-4f) << "saving changes nothing";
+    AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Kept"});
+    for (const char* part : {"BODY", "chest", "lShldr"}) EXPECT_EQ(Value(part, kScaleId), 1) << part;
+}
+
 TEST_F(Library, WhatIsNoGarmentTakesThePlaceOfWhoWearsTheChosenOne) {
     figure& man = Person();
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
