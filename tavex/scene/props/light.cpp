@@ -319,13 +319,14 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
 
     bool isLit = false;
     float shadow = 1;
-    const float facing = Dot(renderDirection, normal);
+    const Vector3 toLight = lightType == kSpotLight ? Normalized(renderPosition - place) : renderDirection;
+    const float facing = Dot(toLight, normal);
     if (facing > 0) {
         if (CastsShadow()) shadow = ShadowFactorAt(point, normal, place);
         *diffuse = Scaled(renderColour, facing * shadow * share);
         isLit = true;
     }
-    const Vector3 reflected = normal * (2 * facing) - renderDirection;
+    const Vector3 reflected = normal * (2 * facing) - toLight;
     if (reflected.z > 0) {
         const int index = std::clamp(int(float(tableSize) * reflected.z), 0, tableSize);
         const float highlight = specularTable ? specularTable[index] : 0;

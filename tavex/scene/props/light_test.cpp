@@ -30,9 +30,9 @@ class LightTest : public testing::Test {
         lamp->colourRed = lamp->colourGreen = lamp->colourBlue = 1;
         lamp->PrepareForRender({});
     }
-    float DiffuseAt(const Vector3& point) {
+    float DiffuseAt(const Vector3& point, const Vector3& normal = {0, 1, 0}) {
         LightContribution diffuse, specular;
-        lamp->Illuminate({0, 1, 0}, point, &diffuse, &specular, false, nullptr, 0);
+        lamp->Illuminate(normal, point, &diffuse, &specular, false, nullptr, 0);
         return diffuse.red / 65535;
     }
 
@@ -70,6 +70,7 @@ TEST_F(LightTest, ASpotFallsOffToItsRimAndWithDistance) {
     const float rim = DiffuseAt({1, 0, 0});
     EXPECT_GT(rim, 0);
     EXPECT_LT(rim, 0.3f);
+    EXPECT_GT(DiffuseAt({0.4f, 0, 0}, {-1, 0, 0}), 0.3f) << "a wall beside it";
 
     lamp->attenStart = 0.5f;
     lamp->attenEnd = 1.5f;
@@ -81,6 +82,18 @@ TEST_F(LightTest, ASpotFallsOffToItsRimAndWithDistance) {
     lamp->SetLightOn(false);
     lamp->PrepareForRender({});
     EXPECT_EQ(DiffuseAt({0, 0, 0}), 0);
+}
+
+TEST_F(LightTest, ItsShadowsAreNotStretchedWithWhatItHangsOn) {
+    actor* const post = person.NewActor("post", person.root, kPropType);
+    post->CreateStandardChannels();
+    post->FindChannelById(kScaleYId)->SetValue(10);
+    scene.UpdateAll();
+    lamp->SetParent(post, {.keepsPlace = true});
+    scene.UpdateAll();
+    const Vector3 size = MatrixGetScale(lamp->depthCamera->worldMatrix);
+    EXPECT_NEAR(size.x, size.y, 1e-3f * size.y);
+    EXPECT_NEAR(size.x, size.z, 1e-3f * size.z);
 }
 
 TEST_F(LightTest, ShadowsAreSoftAndNeverDarkerThanTheirStrength) {
