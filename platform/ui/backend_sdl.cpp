@@ -352,11 +352,12 @@ class SdlBackend : public Backend {
     }
 
     bool TranslateKey(const SDL_KeyboardEvent& key, HostInput& input) {
+        FollowKeyboardLayout(window);
         const SDL_Scancode code = key.keysym.scancode;
         input.kind = key.type == SDL_KEYDOWN ? HostInput::KeyDown : HostInput::KeyUp;
         input.position = PositionOf(code);
         input.key = SpecialKey(code);
-        if (!input.key) input.key = KeyWithCharacter(key.keysym.sym);
+        if (!input.key) input.key = KeyWithCharacter(SDL_GetKeyFromScancode(code));
         if (!input.key) input.key = input.position;
         if (!(key.keysym.mod & KMOD_NUM)) input.key = KeypadArrow(input.key);
         input.repeated = key.repeat;
@@ -417,6 +418,7 @@ std::unique_ptr<Backend> MakeSdlBackend() {
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return nullptr;
     }
+    EndWithScreen();
     // The terminal that has started the program is closed: no reason to lose work either.
     if (signal(SIGHUP, [](int) { raise(SIGTERM); }) == SIG_IGN) signal(SIGHUP, SIG_IGN);
     WakeForCopies([] {

@@ -9,6 +9,13 @@ namespace host {
 // the request. False on other screens than X.
 bool AskForShowing(SDL_Window* window);
 
+// SDL reads the layout of the keyboard anew when that itself changes. This makes it do so when the user has chosen
+// another of several layouts.
+void FollowKeyboardLayout(SDL_Window* window);
+
+// Once the screen is gone, the program ends at once. What it would close at its end waits for answers from there.
+void EndWithScreen();
+
 // How much larger than at 96 dots an inch the desktop wants everything to be. 1 when it does not say.
 double ScaleOfXDesktop();
 

@@ -163,6 +163,7 @@ void CQuenfaSlider::DragThumb(const Rect& groove, Point where) {
         Drag(CQuenfaSlider& slider, const Rect& groove) : slider(slider), groove(groove) {}
         void BeginTracking(Point start) override { MoveTo(start); }
         void KeepTracking(Point& current, Point, Point) override { MoveTo(current); }
+        void EndTracking(Point last, Point, Point) override { MoveTo(last); }
 
       private:
         void MoveTo(Point point) {
