@@ -116,7 +116,7 @@ class SceneReader {
     std::unordered_map<const void*, host::ShortNames> materialNames;   // as the records of each owner have them
     FrameRange keyedFrames;                                            // whose old keys give way to those of the file
     std::vector<std::string> notes;
-    bool isCutShort = false;  // a file ended inside a block
+    bool isCutShort = false;  // a file ended inside a block, or goes on behind its last one
 
   private:
     struct Source {

@@ -133,27 +133,36 @@ std::vector<actor*> EndsPosedByLimb(const figure& person, const std::string& pat
     return posed;
 }
 
-// The same turn can be told by other angles. A hand that is held goes on from those of the key before, or it would spin
-// on the way.
-void TurnOnFromKeyBefore(actor& goal) {
-    const RotationChannels rotations = goal.RotationOrder();
-    if (!rotations.AreComplete()) return;
-    const int frame = int(goal.scene->animController->CurrentFrame());
-    Vector3 before, present;
-    for (int axis = 0; axis < 3; ++axis) {
-        const CKeyTrack& keys = *rotations.channels[axis]->track;
-        const int last = keys.KeyIndexAtOrBefore(frame - 1);
-        if (last < 0) return;
-        before[axis] = keys.KeyAt(last)->value;
-        present[axis] = keys.ValueAt(float(frame));
-    }
+Vector3 AnglesAt(actor& part, int frame) {
+    Vector3 angles;
+    const RotationChannels rotations = part.RotationOrder();
+    for (int axis = 0; axis < 3; ++axis)
+        if (const CChannel* dial = rotations.channels[axis]) angles[axis] = dial->track->ValueAt(float(frame));
+    return angles;
+}
+
+// The same turn can be told by other angles. A held hand that a pose has turned goes on from those of the key before,
+// or it would spin on the way; but not if it then spins on the way to the next key.
+void TurnOnFromKeyBefore(actor& hand, const Vector3& replaced) {
+    const int frame = int(hand.scene->animController->CurrentFrame());
+    const Vector3 present = AnglesAt(hand, frame);
+    std::set<int> keys;
+    ActorKeyFrames(&hand, keys);
+    const auto key = keys.find(frame);
+    if (present == replaced || key == keys.end() || key == keys.begin()) return;
+    const Vector3 before = AnglesAt(hand, *std::prev(key));
+    const Vector3 after = std::next(key) == keys.end() ? before : AnglesAt(hand, *std::next(key));
+
+    const RotationChannels rotations = hand.RotationOrder();
     Matrix4 turn;
     Vector3 angles;
     MatrixFromAngles(DegreesToRadians(present.x), DegreesToRadians(present.y), DegreesToRadians(present.z),
                      rotations.order, turn);
     MatrixToAngles(turn, angles, rotations.order, before);
-    if (Length(angles - present) < 1) return;  // degree
-    for (int axis = 0; axis < 3; ++axis) rotations.channels[axis]->SetValue(angles[axis]);
+    const auto way = [&](const Vector3& there) { return Length(there - before) + Length(after - there); };
+    if (Length(angles - present) < 1 || way(angles) > way(present) + 1) return;  // degrees
+    for (int axis = 0; axis < 3; ++axis)
+        if (CChannel* dial = rotations.channels[axis]) dial->SetValue(angles[axis]);
 }
 
 }  // namespace
@@ -219,6 +228,10 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
     const std::string file = WithExtension(TextOf(name), ".tv2");
     const std::string path = options.pathAsGiven ? file : LibraryPath(kPoseFolder, TextOf(subFolder), file);
     KeyAllAtCurrentFrame();
+    std::vector<std::pair<actor*, Vector3>> held;
+    for (const inkyChain* chain : ChainsInUse(*this))
+        if (actor* const end = chain->Goal())
+            held.emplace_back(end, AnglesAt(*end, int(scene->animController->CurrentFrame())));
     {
         const bool setsGoals = options.extraBits & kSecondBlockIO;
         const SwitchedLimbs limbs(*this, options.bakeIK ? ChainsInUse(*this) : std::vector<inkyChain*>(),
@@ -230,8 +243,7 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
         if (options.bakeIK && gPose.placesTrunk) FigureLiftLike(this, gPose.heads, first, first + gPose.frameCount - 1);
     }
     if (gPose.frameCount == 1)
-        for (const inkyChain* chain : ChainsInUse(*this))
-            if (chain->Goal()) TurnOnFromKeyBefore(*chain->Goal());
+        for (const auto& [end, angles] : held) TurnOnFromKeyBefore(*end, angles);
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;
 }
@@ -331,8 +343,10 @@ bool figure::ReadHandFile(const char* name, const char* subFolder, bool left) {
 
 // A rider comes without the horse, and a foot without the pedal that it hangs on. Eyes look where they do, but after
 // nothing that stays behind. Restored, it stands as it does now. The sizes that a garment has from its wearer stay with
-// that one.
+// that one; whoever has a body from head to foot keeps them.
 bool figure::WriteFigureFile(const char* name, const char* subFolder) {
+    const auto hasMesh = [&](const char* part) { return PartNamed(part) && PartNamed(part)->geometry; };
+    const bool isGarment = !hasMesh("head") || !hasMesh("lFoot");
     const Restoring restored(gSceneIOFlags, uint32_t(kNormalIO | kCurrentValuesIO | kOneKeyIO));
     SceneWriter out;
     {
@@ -346,7 +360,7 @@ bool figure::WriteFigureFile(const char* name, const char* subFolder) {
         }
         for (actor* part : actors) passing.StoreAsItStands(*part);
         for (actor* part : actors)
-            if (part->conformingTarget) TakeOff(*part);
+            if (isGarment && part->conformingTarget) TakeOff(*part);
         BeginSceneText(out);
         WriteWholeFigure(*this, out);
     }

@@ -53,9 +53,13 @@ void ResetFavoriteFolders() {
 
 void AddFavoriteFolder(std::string_view folder) {
     if (folder.empty()) return;
-    const std::string added = WithBackslash(folder);
-    std::erase_if(favoriteFolders, [&](const std::string& known) { return StrEqualNoCase(known, added); });
-    favoriteFolders.insert(favoriteFolders.begin(), added);
+    ForgetFavoriteFolder(folder);
+    favoriteFolders.insert(favoriteFolders.begin(), WithBackslash(folder));
+}
+
+void ForgetFavoriteFolder(std::string_view folder) {
+    std::erase_if(favoriteFolders,
+                  [&](const std::string& known) { return StrEqualNoCase(known, WithBackslash(folder)); });
 }
 
 void ForgetProgramFolder(std::string_view folder) {

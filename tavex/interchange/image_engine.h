@@ -13,6 +13,7 @@ void ShutDownImageEngine();
 // Those of the program. Each scene begins with them: what was chosen for another says nothing of its images.
 void ResetFavoriteFolders();
 void AddFavoriteFolder(std::string_view folder);
+void ForgetFavoriteFolder(std::string_view folder);
 // The user has shown a missing image there: from now on it is a folder like any other.
 void ForgetProgramFolder(std::string_view folder);
 // The folder that was used last counts first; empty when the file is in none. See FindMovedFile.

@@ -18,6 +18,7 @@
 #include "tavex/fileformat/scene_io.h"
 #include "tavex/fileformat/scene_writer.h"
 #include "tavex/fileformat/whole_reading.h"
+#include "tavex/interchange/image_engine.h"
 #include "tavex/interchange/image_file_request.h"
 #include "tavex/render/image/image_renderer.h"
 #include "tavex/scene/anim_controller.h"
@@ -144,7 +145,10 @@ bool TUIDoc::OpenFile(const FSSpec& spec, OSType type) {
     const std::string path = PathOfSpec(spec);
     if (!IsReadable(path, type)) return false;
     SetWatchCursor();
-    if (!gImportingScene) {
+    if (gImportingScene) {
+        // A picture beside the present scene is not the one that another scene names.
+        if (file) ForgetFavoriteFolder(DirectoryIn(PathOfSpec(file->Spec())));
+    } else {
         CImageFileRequest::SetFolder(path);  // whole projects are moved: what the scene names may lie beside it
         file = std::make_unique<CDataFile>();
         file->Specify(spec);

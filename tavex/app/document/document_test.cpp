@@ -295,18 +295,22 @@ TEST_F(Document, WhereAMissingImageIsNowCanBeSaved) {
     EXPECT_EQ(document->backgroundFile, "") << "nobody asks for it again";
 }
 
-TEST_F(Document, AMissingImageIsNotThatOfASceneAddedBefore) {
+TEST_F(Document, AMissingImageIsNotThatOfAnotherScene) {
     const host::TemporaryFolder first, second;
     for (const host::TemporaryFolder* folder : {&first, &second})
         folder->Write("scene.tv3", "{\nprop box\n{\nmaterial wood\n{\ntextureMap \"" + folder->Windows("wood.png") +
                                        "\"\n0 0\n}\n}\n}\n");
     std::filesystem::copy_file(host::HostPath(ProgramFilePath(":Runtime:textures:eye.png")), first.Host("wood.png"));
-    for (const host::TemporaryFolder* folder : {&first, &second}) {
-        host::HostScript("file \"" + folder->Host("scene.tv3") + "\"\nwait\nkey escape\n");
+    const auto isMissedIn = [&](const host::TemporaryFolder& folder) {
+        host::HostScript("file \"" + folder.Host("scene.tv3") + "\"\nwait\nkey escape\n");
         questions = 0;
         Do(cmdAddScene);
-        EXPECT_EQ(questions > 0, folder == &second) << "whether to go on asking for it";
-    }
+        return questions > 0;
+    };
+    EXPECT_FALSE(isMissedIn(first));
+    EXPECT_TRUE(isMissedIn(second));
+    OpenScene(first.Windows("scene.tv3"));
+    EXPECT_TRUE(isMissedIn(second)) << "it lies beside the scene that was opened";
 }
 
 TEST_F(Document, TexturesInTheProgramsOwnFolderAreFoundOnceOneWasShownThere) {

@@ -159,7 +159,8 @@ Vector3 camera::TranslationFor(const Vector3& way) const {
 }
 
 Matrix4 camera::FrameUnder(const actor& holder) const {
-    const bool stretches = &holder == parent && !isRigid && !IsLightCamera();
+    const bool keepsShape = isRigid || (IsLightCamera() && IsStretched(holder.worldMatrix));  // or it tears shadows
+    const bool stretches = &holder == parent && !keepsShape;
     Matrix4 frame =
         stretches ? holder.worldMatrix : WithoutStretch(holder.worldMatrix, SizeByVolume(holder.worldMatrix));
     // Under an infinite light the camera turns along but stays where it is.

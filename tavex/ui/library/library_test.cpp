@@ -939,6 +939,12 @@ TEST_F(Library, AShirtHasTheSizeOfTheChildWhoWearsItAndIsKeptInItsOwn) {
     EXPECT_NEAR(Value("BODY", kScaleId), 0.4f, 1e-4f) << "saving changes nothing";
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Kept"});
     for (const char* part : {"BODY", "chest", "lShldr"}) EXPECT_EQ(Value(part, kScaleId), 1) << part;
+
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Woman"});
+    Person().ConformTo(WearerOf(&shirt));
+    ASSERT_TRUE(Person().WriteFigureFile("Follower.cr2", "People"));
+    AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Follower"});
+    EXPECT_NEAR(Value("BODY", kScaleId), 0.4f, 1e-4f) << "she is no garment";
 }
 
 TEST_F(Library, WhatIsNoGarmentTakesThePlaceOfWhoWearsTheChosenOne) {
