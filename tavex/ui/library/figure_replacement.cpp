@@ -251,7 +251,7 @@ void GrowLike(const figure& made, figure& old) {
         actor* const other = made.PartNamed(BaseName(part->internalName));
         for (const int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId, kTaperXId, kTaperYId, kTaperZId}) {
             CChannel *const own = part->FindChannelById(id), *const size = other ? other->FindChannelById(id) : nullptr;
-            if (own && size) own->KeyAllWithValue(size->GetValue());
+            if (own && size) own->SetForGood(size->GetValue());
         }
     }
 }
@@ -267,6 +267,12 @@ class StoredValues {
             const bool isPlace = dial.owner == made.root && dial.channelId <= kTranslateZId;
             if (placeAlone && !isPlace) return;
             if (const auto stored = values.find(name); stored != values.end()) dial.SetStoredValue(stored->second);
+        });
+    }
+    void PutSizesOn(const figure& worn) const {
+        ForEachDial(worn, [&](const Name& name, CChannel& dial) {
+            const auto stored = values.find(name);
+            if (stored != values.end() && dynamic_cast<CFittedChannel*>(&dial)) dial.SetStoredValue(stored->second);
         });
     }
 
@@ -427,6 +433,8 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     if (restsLikeOld) {
         stored.PutOn(*made, !heritage.keepsScales);
         FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
+    } else {
+        stored.PutSizesOn(*made);
     }
 
     // Others follow it when it has its size and its place.

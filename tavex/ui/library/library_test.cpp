@@ -907,6 +907,7 @@ TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
     figure& man = Person();
     EXPECT_EQ(WearerOf(&shirt), &man);
     EXPECT_EQ(shirt.canonType, 8);
+    EXPECT_EQ(shirt.root->FindChannelById(kScaleId)->initValue, 1) << "restored, it still fits";
     SetValue("BODY", kScaleId, 1.2f);
     document->SetCurrentFigure(&shirt);
     EXPECT_NEAR(Value("BODY", kScaleId), 1.2f, 1e-4f);
@@ -945,6 +946,14 @@ TEST_F(Library, AShirtHasTheSizeOfTheChildWhoWearsItAndIsKeptInItsOwn) {
     ASSERT_TRUE(Person().WriteFigureFile("Follower.cr2", "People"));
     AddLibraryFigure(*document, {LibraryKind::Figure, "People", "Follower"});
     EXPECT_NEAR(Value("BODY", kScaleId), 0.4f, 1e-4f) << "she is no garment";
+
+    document->SetCurrentFigure(&shirt);
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "Clothes", "Man's Jacket");
+    const CChannel &size = *Person().root->FindChannelById(kScaleId),
+                   &hers = *WearerOf(&Person())->root->FindChannelById(kScaleId);
+    EXPECT_EQ(size.track->ValueAt(0), hers.track->ValueAt(0));
+    EXPECT_EQ(size.initValue, hers.initValue);
 }
 
 TEST_F(Library, WhatIsNoGarmentTakesThePlaceOfWhoWearsTheChosenOne) {
