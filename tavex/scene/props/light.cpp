@@ -290,11 +290,9 @@ void light::PrepareForRender(const Matrix4& space) {
     renderColour = Scaled({colourRed, colourGreen, colourBlue}, lightOn ? intensity * kFullColour : 0);
 }
 
-// How much of a spot light arrives at a point: 1 in the middle of the cone and near by.
-float light::SpotShare(const Vector3& point) const {
-    const Vector3 way = renderPosition - point;
-    const float distance = Length(way);
-    const float cosine = distance > 0 ? Dot(way * (1 / distance), renderDirection) : 0;
+// How much of a spot light arrives where it is seen in that direction: 1 in the middle of the cone and near by.
+float light::SpotShare(const Vector3& toLight, float distance) const {
+    const float cosine = Dot(toLight, renderDirection);
     if (cosine <= cosFalloffEnd) return 0;
 
     float share = 1;
@@ -313,13 +311,19 @@ bool light::Illuminate(const Vector3& normal, const Vector3& point, LightContrib
     *diffuse = *specular = {};
     if (skip) return false;
 
-    const Vector3 place = lightType == kSpotLight ? MatrixTransformPoint(point, renderSpace) : Vector3{};
-    const float share = lightType == kSpotLight ? SpotShare(place) : 1;
+    Vector3 place, toLight = renderDirection;
+    float share = 1;
+    if (lightType == kSpotLight) {
+        place = MatrixTransformPoint(point, renderSpace);
+        toLight = renderPosition - place;
+        const float distance = Length(toLight);
+        if (distance > 0) toLight *= 1 / distance;
+        share = SpotShare(toLight, distance);
+    }
     if (share == 0) return false;
 
     bool isLit = false;
     float shadow = 1;
-    const Vector3 toLight = lightType == kSpotLight ? Normalized(renderPosition - place) : renderDirection;
     const float facing = Dot(toLight, normal);
     if (facing > 0) {
         if (CastsShadow()) shadow = ShadowFactorAt(point, normal, place);

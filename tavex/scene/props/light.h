@@ -93,7 +93,7 @@ class light : public actor {
     void BecomeInfinite();
     CChannel* ColourChannel(int index);
     void SetLampMaterials();
-    float SpotShare(const Vector3& point) const;
+    float SpotShare(const Vector3& toLight, float distance) const;
     void MeasureDepthMap();
     float ShadowFactorAt(const Vector3& point, const Vector3& normal, const Vector3& inRenderSpace) const;
     bool IsDrawnInView() const;
