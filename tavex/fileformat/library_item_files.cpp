@@ -141,26 +141,24 @@ Vector3 AnglesAt(actor& part, int frame) {
     return angles;
 }
 
-// The same turn can be told by other angles. A held hand that a pose has turned goes on from those of the key before,
-// or it would spin on the way; but not if it then spins on the way to the next key.
-void TurnOnFromKeyBefore(actor& hand, const Vector3& replaced) {
-    const int frame = int(hand.scene->animController->CurrentFrame());
-    const Vector3 present = AnglesAt(hand, frame);
+// The same turn can be told by other angles. A held hand or foot that a pose has turned goes on from those of the key
+// before where that saves at least half the way: otherwise it would spin between the two.
+void TurnOnFromKeyBefore(actor& end, const Vector3& replaced) {
+    const int frame = int(end.scene->animController->CurrentFrame());
+    const Vector3 present = AnglesAt(end, frame);
     std::set<int> keys;
-    ActorKeyFrames(&hand, keys);
-    const auto key = keys.find(frame);
-    if (present == replaced || key == keys.end() || key == keys.begin()) return;
-    const Vector3 before = AnglesAt(hand, *std::prev(key));
-    const Vector3 after = std::next(key) == keys.end() ? before : AnglesAt(hand, *std::next(key));
+    ActorKeyFrames(&end, keys);
+    const auto key = keys.lower_bound(frame);
+    if (present == replaced || key == keys.begin()) return;
+    const Vector3 before = AnglesAt(end, *std::prev(key));
 
-    const RotationChannels rotations = hand.RotationOrder();
+    const RotationChannels rotations = end.RotationOrder();
     Matrix4 turn;
     Vector3 angles;
     MatrixFromAngles(DegreesToRadians(present.x), DegreesToRadians(present.y), DegreesToRadians(present.z),
                      rotations.order, turn);
     MatrixToAngles(turn, angles, rotations.order, before);
-    const auto way = [&](const Vector3& there) { return Length(there - before) + Length(after - there); };
-    if (Length(angles - present) < 1 || way(angles) > way(present) + 1) return;  // degrees
+    if (Length(angles - before) > Length(present - before) / 2) return;
     for (int axis = 0; axis < 3; ++axis)
         if (CChannel* dial = rotations.channels[axis]) dial->SetValue(angles[axis]);
 }

@@ -433,13 +433,12 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     if (restsLikeOld) {
         stored.PutOn(*made, !heritage.keepsScales);
         FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
-    } else {
-        stored.PutSizesOn(*made);
     }
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
     dressing.PutOn(*made);
+    if (!restsLikeOld) stored.PutSizesOn(*made);
     hung.HangAgain(*made);  // maybe on what he wears
     document.SetGenitalsOn(gPreferences.genitalsOn);
     return true;
