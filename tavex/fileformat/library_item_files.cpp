@@ -146,15 +146,14 @@ Vector3 AnglesAt(actor& part, int frame) {
 void TurnOnFromKeyBefore(actor& end, const Vector3& replaced) {
     const int frame = int(end.scene->animController->CurrentFrame());
     const Vector3 present = AnglesAt(end, frame);
-    std::set<int> keys;
-    ActorKeyFrames(&end, keys);
-    const auto key = keys.lower_bound(frame);
-    if (present == replaced || key == keys.begin()) return;
-    const Vector3 before = AnglesAt(end, *std::prev(key));
-
+    if (present == replaced || frame == 0) return;
     const RotationChannels rotations = end.RotationOrder();
+    Vector3 before, angles;
+    for (int axis = 0; axis < 3; ++axis) {
+        const CChannel* const dial = rotations.channels[axis];
+        if (dial) before[axis] = dial->track->KeyAt(std::max(dial->track->KeyIndexAtOrBefore(frame - 1), 0))->value;
+    }
     Matrix4 turn;
-    Vector3 angles;
     MatrixFromAngles(DegreesToRadians(present.x), DegreesToRadians(present.y), DegreesToRadians(present.z),
                      rotations.order, turn);
     MatrixToAngles(turn, angles, rotations.order, before);

@@ -269,10 +269,13 @@ class StoredValues {
             if (const auto stored = values.find(name); stored != values.end()) dial.SetStoredValue(stored->second);
         });
     }
-    void PutSizesOn(const figure& worn) const {
-        ForEachDial(worn, [&](const Name& name, CChannel& dial) {
+    // Those at rest take the size of the wearer later, with what is stored there.
+    void PutSizesOn(const figure& garment) const {
+        ForEachDial(garment, [&](const Name& name, CChannel& dial) {
+            const auto* const size = dynamic_cast<CFittedChannel*>(&dial);
             const auto stored = values.find(name);
-            if (stored != values.end() && dynamic_cast<CFittedChannel*>(&dial)) dial.SetStoredValue(stored->second);
+            if (!size || stored == values.end() || dial.GetValue() == (size->IsTaper() ? 0 : 1)) return;
+            dial.SetStoredValue(stored->second);
         });
     }
 
@@ -433,12 +436,13 @@ bool Replace(TUIDoc& document, figure& old, const std::string& path, const Herit
     if (restsLikeOld) {
         stored.PutOn(*made, !heritage.keepsScales);
         FigureRaiseAtRest(made, groundAtRest - FigureLowestPointAtRest(made));
+    } else {
+        stored.PutSizesOn(*made);
     }
 
     // Others follow it when it has its size and its place.
     riders.KeepSizeOn(*made);
     dressing.PutOn(*made);
-    if (!restsLikeOld) stored.PutSizesOn(*made);
     hung.HangAgain(*made);  // maybe on what he wears
     document.SetGenitalsOn(gPreferences.genitalsOn);
     return true;
