@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tavex/base/vectors_and_matrices.h"
+
 namespace {
 
 // Angles by their place in the order, in radians.
@@ -63,6 +65,13 @@ Vector3 InDegreesByAxis(const Angles& angles, const AxisOrder& order) {
 }
 
 }  // namespace
+
+Matrix4 RotationOf(const Vector3& degrees, const AxisOrder& order) {
+    Matrix4 rotation;
+    MatrixFromAngles(DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z), order,
+                     rotation);
+    return rotation;
+}
 
 void MatrixToAngles(const Matrix4& matrix, Vector3& degrees, const AxisOrder& order, const Vector3& reference) {
     if (!IsPermutation(order)) return;

@@ -1,7 +1,10 @@
-// From a rotation matrix back to the three angles of a body part's dials.
+// Between a rotation matrix and the three angles of a body part's dials.
 #pragma once
 
 #include "tavex/base/math_types.h"
+
+// Angles in degrees about x, y and z, which turn in the given order.
+Matrix4 RotationOf(const Vector3& degrees, const AxisOrder& order);
 
 // The angles in degrees about x, y and z, which turn in the given order: MatrixFromAngles with them makes the matrix
 // again. Of all the answers this is the one nearest to the reference, the dials' present values, also beyond full

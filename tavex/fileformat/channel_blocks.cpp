@@ -4,7 +4,6 @@
 
 #include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/anim_controller.h"
@@ -298,13 +297,6 @@ void ReadChannelBlock(SceneReader& in, const ChannelType& type, actor& owner, Re
     if (HasUnfittedDial(*channel)) static_cast<targetGeom&>(*channel).FitDial();
     if (channel->channelId >= kRotateXId && channel->channelId <= kRotateZId)
         read.frames.insert(read.frames.end(), frames.begin(), frames.end());
-}
-
-Matrix4 RotationOf(const Vector3& degrees, const AxisOrder& order) {
-    Matrix4 rotation;
-    MatrixFromAngles(DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z), order,
-                     rotation);
-    return rotation;
 }
 
 float Distance(const Matrix4& a, const Matrix4& b) {

@@ -4,12 +4,11 @@
 #include "macshim/files/paths_and_volumes.h"
 #include "platform/files.h"
 #include "tavex/base/resource_ids.h"
-#include "tavex/base/rotation_angles.h"
 #include "tavex/base/text_lines_and_paths.h"
-#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/blocks.h"
 #include "tavex/fileformat/preferences.h"
 #include "tavex/scene/actor/actor.h"
+#include "tavex/scene/actor/turn_keys.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/worn_sizes.h"
 #include "tavex/scene/figure/figure.h"
@@ -141,27 +140,6 @@ Vector3 AnglesAt(actor& part, int frame) {
     return angles;
 }
 
-// The same turn can be told by other angles. A held hand or foot that a pose has turned goes on from those of the key
-// before where that saves at least half the way: otherwise it would spin between the two.
-void TurnOnFromKeyBefore(actor& end, const Vector3& replaced) {
-    const int frame = int(end.scene->animController->CurrentFrame());
-    const Vector3 present = AnglesAt(end, frame);
-    if (present == replaced || frame == 0) return;
-    const RotationChannels rotations = end.RotationOrder();
-    Vector3 before, angles;
-    for (int axis = 0; axis < 3; ++axis) {
-        const CChannel* const dial = rotations.channels[axis];
-        if (dial) before[axis] = dial->track->KeyAt(std::max(dial->track->KeyIndexAtOrBefore(frame - 1), 0))->value;
-    }
-    Matrix4 turn;
-    MatrixFromAngles(DegreesToRadians(present.x), DegreesToRadians(present.y), DegreesToRadians(present.z),
-                     rotations.order, turn);
-    MatrixToAngles(turn, angles, rotations.order, before);
-    if (Length(angles - before) > Length(present - before) / 2) return;
-    for (int axis = 0; axis < 3; ++axis)
-        if (CChannel* dial = rotations.channels[axis]) dial->SetValue(angles[axis]);
-}
-
 }  // namespace
 
 // ---- Poses ----
@@ -240,7 +218,8 @@ bool figure::ReadPoseFile(const char* name, const char* subFolder, const PoseFil
         if (options.bakeIK && gPose.placesTrunk) FigureLiftLike(this, gPose.heads, first, first + gPose.frameCount - 1);
     }
     if (gPose.frameCount == 1)
-        for (const auto& [end, angles] : held) TurnOnFromKeyBefore(*end, angles);
+        for (const auto& [end, replaced] : held)
+            if (AnglesAt(*end, int(scene->animController->CurrentFrame())) != replaced) TurnTheShorterWay(*end);
     scene->SetGenitalsOn(gPreferences.genitalsOn);
     return true;
 }

@@ -204,6 +204,14 @@ TEST_F(LibraryItems, APoseOfAHeldLimbIsThatOfItsFrame) {
     time.SetCurrentFrame(20, false, false);
     ApplyPose(*small.body, "between", nullptr, {});
     for (int axis = 0; axis < 3; ++axis) EXPECT_NEAR(Turn("lHand", axis)->GetValue(), 180, 1) << axis;
+
+    for (int axis = 0; axis < 3; ++axis) {
+        Turn("lHand", axis)->SetValueAtFrame(150, 10);
+        Turn("lHand", axis)->SetValueAtFrame(0, 29);
+    }
+    ApplyPose(*small.body, "between", nullptr, {});
+    for (int axis = 0; axis < 3; ++axis)
+        EXPECT_NEAR(Turn("lHand", axis)->GetValue(), 0, 1) << "nor on the way to the key behind";
 }
 
 TEST_F(LibraryItems, APoseLetsShorterLegsDownLess) {

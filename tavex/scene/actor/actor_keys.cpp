@@ -2,7 +2,6 @@
 
 #include "tavex/base/quaternions.h"
 #include "tavex/base/rotation_angles.h"
-#include "tavex/base/vectors_and_matrices.h"
 #include "tavex/fileformat/internal_names.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/prop.h"
@@ -21,13 +20,6 @@ int CurrentFrame() {
 
 int FrameCount() {
     return gCurrentAnimController ? gCurrentAnimController->FrameCount() : 1;
-}
-
-Matrix4 RotationOf(const Vector3& degrees, const AxisOrder& order) {
-    Matrix4 result;
-    MatrixFromAngles(DegreesToRadians(degrees.x), DegreesToRadians(degrees.y), DegreesToRadians(degrees.z), order,
-                     result);
-    return result;
 }
 
 struct RotationKey {
@@ -285,6 +277,35 @@ void KeyTurnAsShown(const CChannel& channel, int fromFrame, int toFrame) {
     std::vector<int> frames(size_t(toFrame - fromFrame) + 1);
     std::iota(frames.begin(), frames.end(), fromFrame);
     KeyTurnAsShown(channel, frames);
+}
+
+void TurnTheShorterWay(actor& part) {
+    const RotationChannels rotations = part.RotationOrder();
+    if (!rotations.AreComplete()) return;
+    const std::vector<RotationKey> keys = RotationKeys(rotations);
+    const auto present = std::ranges::find(keys, CurrentFrame(), &RotationKey::frame);
+    if (present == keys.end()) return;
+    std::vector<Vector3> neighbours;
+    if (present != keys.begin()) neighbours.push_back(std::prev(present)->angles);
+    if (std::next(present) != keys.end()) neighbours.push_back(std::next(present)->angles);
+    const auto way = [&](const Vector3& angles) {
+        float sum = 0;
+        for (const Vector3& neighbour : neighbours) sum += Length(angles - neighbour);
+        return sum;
+    };
+
+    constexpr float kWorthIt = 90;  // degrees saved
+    Vector3 nearest = present->angles;
+    float shortest = way(nearest) - kWorthIt;
+    for (const Vector3& neighbour : neighbours) {
+        Vector3 angles;
+        MatrixToAngles(RotationOf(present->angles, rotations.order), angles, rotations.order, neighbour);
+        if (way(angles) > shortest) continue;
+        shortest = way(angles);
+        nearest = angles;
+    }
+    if (nearest == present->angles) return;
+    for (int axis = 0; axis < 3; ++axis) rotations.channels[axis]->SetValue(nearest[axis]);
 }
 
 // ---- Files from before the keyword format ----
