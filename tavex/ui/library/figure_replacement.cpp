@@ -16,6 +16,7 @@
 #include "tavex/fileformat/whole_reading.h"
 #include "tavex/scene/actor/actor.h"
 #include "tavex/scene/actor/all_keys.h"
+#include "tavex/scene/actor/unlocked.h"
 #include "tavex/scene/anim_controller.h"
 #include "tavex/scene/channels/channel_kinds.h"
 #include "tavex/scene/channels/worn_sizes.h"
@@ -247,7 +248,9 @@ void TakePose(figure& made, const Heritage& heritage, const PoseOnFile& pose) {
 
 // What the old figure wears follows it to the sizes of the new one.
 void GrowLike(const figure& made, figure& old) {
+    Unlocked parts;
     for (actor* part : old.actors) {
+        parts.Add(*part);
         actor* const other = made.PartNamed(BaseName(part->internalName));
         for (const int id : {kScaleId, kScaleXId, kScaleYId, kScaleZId, kTaperXId, kTaperYId, kTaperZId}) {
             CChannel *const own = part->FindChannelById(id), *const size = other ? other->FindChannelById(id) : nullptr;

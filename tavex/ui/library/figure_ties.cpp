@@ -14,6 +14,7 @@
 #include "tavex/scene/figure/clothes.h"
 #include "tavex/scene/figure/figure.h"
 #include "tavex/scene/figure/ik_chains.h"
+#include "tavex/scene/figure/restoring.h"
 #include "tavex/scene/figure/switched_limbs.h"
 #include "tavex/scene/props/base_prop.h"
 #include "tavex/scene/props/camera.h"
@@ -85,7 +86,11 @@ void LeaveLostCarriers(const figure& old, const figure& made, const KeptGeometry
 }
 
 void Wear(figure& person, figure& worn) {
-    if (worn.canonType != person.canonType) worn.NoteCanonType(person.CanonTypeCommand());
+    if (worn.canonType != person.canonType) {
+        const actor *const body = person.root, *const own = worn.root;
+        if (body && own && own->origin != body->origin) FigureCentreBody(&worn);  // uneven scales would tear it
+        worn.NoteCanonType(person.CanonTypeCommand());
+    }
     worn.ConformTo(&person);
 }
 

@@ -903,6 +903,7 @@ TEST_F(Library, ClothesStayOnWhoeverOrWhateverIsExchanged) {
     document->SetCurrentFigure(&child);
     change("People", "Woman", "press \"Keep the proportions of the present figure\"\n");
     EXPECT_EQ(shirt.canonType, 5);
+    Person().SetLocked(true);
     change("People", "Tall Figure");
     figure& man = Person();
     EXPECT_EQ(WearerOf(&shirt), &man);
@@ -961,6 +962,7 @@ TEST_F(Library, WhatIsNoGarmentTakesThePlaceOfWhoWearsTheChosenOne) {
     AddLibraryFigure(*document, {LibraryKind::Figure, "Clothes", "Man's Shirt"});
     figure& shirt = Person();
     shirt.ConformTo(&man);
+    shirt.canonType = 5;  // a child wore it before him
     for (const auto& [library, name] : {std::pair{"People", "Tall Figure"}, {"Animals", "Horse"}}) {
         document->SetCurrentFigure(&shirt);
         host::HostScript("wait\nkey return\nwait\nkey return");
@@ -968,6 +970,7 @@ TEST_F(Library, WhatIsNoGarmentTakesThePlaceOfWhoWearsTheChosenOne) {
         EXPECT_EQ(document->figures.GetCount(), 2) << name;
         EXPECT_NE(&Person(), &shirt) << name;
         EXPECT_EQ(WearerOf(&shirt), &Person()) << name;
+        EXPECT_EQ(shirt.root->origin, Person().root->origin) << name;
     }
 }
 
@@ -989,6 +992,9 @@ TEST_F(Library, ClothesFollowTheArmsOfAChild) {
             EXPECT_LT(Length(apart), 0.0005f) << part << ": skin came through the sleeves";
         }
     }
+    host::HostScript("wait\nkey return\nwait\nkey return");
+    Apply(LibraryKind::Figure, "People", "Woman");
+    EXPECT_EQ(shirt.root->origin, Person().root->origin) << "the dials of her body would tear it off";
 }
 
 TEST_F(Library, WhatIsSavedComesBack) {
