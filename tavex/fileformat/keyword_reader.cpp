@@ -242,9 +242,18 @@ bool SceneReader::EnterBlock() {
     return false;
 }
 
+std::string_view SceneReader::WordBehindComments() {
+    std::string_view word = Word();
+    while (word.starts_with('#') || (word.starts_with('/') && word.size() > 1)) {
+        RestOfLine(false);
+        word = Word();
+    }
+    return word;
+}
+
 std::string_view SceneReader::NextKeyword() {
     while (!gMemoryFailed) {
-        const std::string_view word = Word();
+        const std::string_view word = WordBehindComments();
         Source& source = sources.back();
         if (word.empty() && source.depth > 0) {
             Note("the file ends inside a block");
@@ -260,8 +269,6 @@ std::string_view SceneReader::NextKeyword() {
             PassRestOfBlock();
         } else if (word == "readScript") {
             Include();
-        } else if (word.front() == '#' || (word.front() == '/' && word.size() > 1)) {
-            RestOfLine(false);
         } else {
             return word;
         }

@@ -76,6 +76,7 @@ class SceneReader {
     bool EnterBlock();  // false, after a message, when no block follows
     // Passes over comments and blocks without a keyword, and goes through included files as if they stood here.
     std::string_view NextKeyword();
+    std::string_view WordBehindComments();  // which may be a brace
     void PassOver(std::string_view unknownKeyword);
     void SkipBlock();
     std::string_view SkippedBlock();  // its text, valid while the file is being read

@@ -194,7 +194,7 @@ void DiscardUnplacedActors(SceneReader& in, bool keepsAny) {
 
 // Where a block has a brace too many the scene ends there, and the rest of it stands behind its end.
 void LookBehindEnd(SceneReader& in) {
-    for (std::string_view word = in.Word(); !word.empty(); word = in.Word()) {
+    for (std::string_view word = in.WordBehindComments(); !word.empty(); word = in.WordBehindComments()) {
         if (word != "{") continue;
         in.Note("the scene ends before this block");
         in.isCutShort = true;

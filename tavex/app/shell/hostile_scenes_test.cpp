@@ -99,6 +99,9 @@ TEST_F(HostileScenes, HalfASceneIsToldAndNeverSavedOverItsFile) {
         EXPECT_GE(questions, 1);
         EXPECT_FALSE(document->file);
     }
+    Open(sound + "\n# {\n");
+    EXPECT_EQ(questions, 0) << "a comment behind the end";
+    EXPECT_TRUE(document->file);
 }
 
 TEST_F(HostileScenes, RevertKeepsTheDocumentWhenItsFileIsGoneOrDamaged) {
