@@ -3,12 +3,11 @@
 
 #include "tavex/base/math_types.h"
 
-// Angles in degrees about x, y and z, which turn in the given order.
+// The matrix that angles in degrees about x, y and z make, which turn in the given order.
 Matrix4 RotationOf(const Vector3& degrees, const AxisOrder& order);
 
-// The angles in degrees about x, y and z, which turn in the given order: MatrixFromAngles with them makes the matrix
-// again. Of all the answers this is the one nearest to the reference, the dials' present values, also beyond full
-// turns. An order that is none changes nothing.
+// The way back: RotationOf with these angles makes the matrix again. Of all the answers this is the one nearest to the
+// reference, the dials' present values, also beyond full turns. An order that is none changes nothing.
 void MatrixToAngles(const Matrix4& matrix, Vector3& degrees, const AxisOrder& order, const Vector3& reference);
 
 // The same without a reference: all angles within half a turn.

@@ -87,8 +87,9 @@ void LeaveLostCarriers(const figure& old, const figure& made, const KeptGeometry
 
 void Wear(figure& person, figure& worn) {
     if (worn.canonType != person.canonType) {
+        // Scaled unevenly about another centre than the body, it would tear.
         const actor *const body = person.root, *const own = worn.root;
-        if (body && own && own->origin != body->origin) FigureCentreBody(&worn);  // uneven scales would tear it
+        if (body && own && own->origin != body->origin) FigureCentreBody(&worn);
         worn.NoteCanonType(person.CanonTypeCommand());
     }
     worn.ConformTo(&person);
